@@ -1,0 +1,77 @@
+#include "SafeFileWriter.h"
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+SafeFileWriter::SafeFileWriter(fs::path path) : target(std::move(path)) {
+    // A link keeps pointing at its file: what it names is replaced, not the link.
+    std::error_code ignored;
+    if (fs::is_symlink(target, ignored)) {
+        const fs::path real = fs::weakly_canonical(target, ignored);
+        if (!ignored && !real.empty()) target = real;
+    }
+    std::string pattern = (target.parent_path() / ("." + target.filename().string() + ".XXXXXX")).string();
+    // A file without permission to write is refused, although the folder would let it be replaced.
+    if (fs::exists(target, ignored) && ::access(target.c_str(), W_OK) != 0) {
+        Fail("open");
+        return;
+    }
+    file = ::mkstemp(pattern.data());
+    if (file < 0) {
+        Fail("create");
+        return;
+    }
+    temporary = pattern;
+    struct stat old {};
+    const bool existed = ::stat(target.c_str(), &old) == 0;
+    const mode_t mask = ::umask(0);
+    ::umask(mask);
+    ::fchmod(file, existed ? old.st_mode & 07777 : 0666 & ~mask);
+}
+
+SafeFileWriter::~SafeFileWriter() {
+    if (file >= 0) ::close(file);
+    if (!temporary.empty()) ::unlink(temporary.c_str());
+}
+
+bool SafeFileWriter::Fail(const std::string& step) {
+    if (error.empty()) error = "Can't " + step + " " + target.string() + ": " + std::strerror(errno);
+    return false;
+}
+
+bool SafeFileWriter::Write(const void* bytes, std::size_t count) {
+    if (Failed() || file < 0) return false;
+    const char* at = static_cast<const char*>(bytes);
+    while (count > 0) {
+        const ssize_t written = ::write(file, at, count);
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return Fail("write");
+        at += written;
+        count -= static_cast<std::size_t>(written);
+    }
+    return true;
+}
+
+bool SafeFileWriter::Commit() {
+    if (Failed() || file < 0) return false;
+    const bool flushed = ::fsync(file) == 0;
+    if (!flushed) Fail("write");
+    const bool closed = ::close(file) == 0;
+    file = -1;
+    if (!flushed) return false;
+    if (!closed) return Fail("write");
+    if (::rename(temporary.c_str(), target.c_str()) != 0) return Fail("replace");
+    temporary.clear();
+    return true;
+}
+
+std::string ReplaceFile(const fs::path& target, std::string_view content) {
+    SafeFileWriter writer(target);
+    writer.Write(content);
+    writer.Commit();
+    return writer.Error();
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <span>
+#include <string>
+#include <string_view>
+
+// Replaces a file that its user owns only when everything is on the disk: writes a temporary file beside it, checks
+// every write and the close, then renames. Whatever goes wrong leaves the old file as it was; Error() says what.
+class SafeFileWriter {
+public:
+    explicit SafeFileWriter(std::filesystem::path target);
+    ~SafeFileWriter(); // without a successful Commit nothing remains
+    SafeFileWriter(const SafeFileWriter&) = delete;
+    SafeFileWriter& operator=(const SafeFileWriter&) = delete;
+
+    bool Write(const void* bytes, std::size_t count);
+    bool Write(std::string_view text) { return Write(text.data(), text.size()); }
+    bool Commit();
+
+    bool Failed() const { return !error.empty(); }
+    const std::string& Error() const { return error; }
+    const std::filesystem::path& TemporaryPath() const { return temporary; }
+
+private:
+    bool Fail(const std::string& step);
+
+    std::filesystem::path target, temporary;
+    std::string error;
+    int file = -1;
+};
+
+// A whole file in one call. The answer is empty on success, else the reason.
+std::string ReplaceFile(const std::filesystem::path& target, std::string_view content);

@@ -1,0 +1,3 @@
+#pragma once
+#include "PrecompiledStandard.h"
+#include <QtWidgets>

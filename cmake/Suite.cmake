@@ -1,0 +1,58 @@
+# How a folder of this repository becomes a library, a program, a set of tests or a benchmark.
+#
+# A folder is a library that shows its own headers and those of the libraries that it links, and nothing else:
+# an include of a higher folder does not compile.
+
+# suite_library(NAME [SHARED] [QT] [PRIVATE_LINKS lib...] [LINKS lib...])
+#   NAME    every .h and .cpp of the folder belongs to it
+#   LINKS   libraries of the suite or from outside; their headers are seen here and by everybody above
+#   QT      has classes with signals and slots, or uses Qt Widgets
+function(suite_library name)
+    cmake_parse_arguments(A "SHARED;QT" "" "LINKS;PRIVATE_LINKS" ${ARGN})
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h *.qrc)
+    file(GLOB code CONFIGURE_DEPENDS *.cpp)
+    if(NOT code)
+        add_library(${name} INTERFACE)
+        target_include_directories(${name} INTERFACE ${CMAKE_CURRENT_SOURCE_DIR})
+        target_link_libraries(${name} INTERFACE ${A_LINKS})
+        return()
+    endif()
+    if(A_SHARED)
+        add_library(${name} SHARED ${sources})
+    else()
+        add_library(${name} STATIC ${sources})
+    endif()
+    target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+    target_link_libraries(${name} PUBLIC ${A_LINKS} PRIVATE suite_warnings ${A_PRIVATE_LINKS})
+    suite_precompiled(${name} "${A_QT}")
+endfunction()
+
+function(suite_precompiled name qt)
+    if(qt)
+        set_target_properties(${name} PROPERTIES AUTOMOC ON AUTORCC ON)
+        target_link_libraries(${name} PUBLIC Qt6::Widgets)
+        target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/PrecompiledQt.h)
+    else()
+        target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/PrecompiledStandard.h)
+    endif()
+endfunction()
+
+# suite_tests(NAME lib...): the folder's .cpp files as one test program of GoogleTest
+function(suite_tests name)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
+    add_executable(${name} ${sources})
+    target_link_libraries(${name} PRIVATE ${ARGN} suite_warnings GTest::gtest GTest::gmock suite_test_main)
+    target_compile_definitions(${name} PRIVATE SUITE_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+    target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/PrecompiledTests.h)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${name}/"
+        PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+endfunction()
+
+# suite_benchmark(NAME lib...): NAME.cpp of the folder as a program of Google Benchmark; built only when optimised
+function(suite_benchmark name)
+    if(SUITE_SANITIZE)
+        return()
+    endif()
+    add_executable(${name} ${name}.cpp)
+    target_link_libraries(${name} PRIVATE ${ARGN} suite_warnings benchmark::benchmark_main)
+endfunction()
