@@ -1,0 +1,20 @@
+#include "ActivityLog.h"
+#include "CodePageText.h"
+#include <cstdio>
+#include <utility>
+
+namespace {
+ActivityLogSink& Sink() {
+    static ActivityLogSink sink;
+    return sink;
+}
+} // namespace
+
+void AddToActivityLog(const std::string& category, const std::string& text) {
+    if (Sink())
+        Sink()(category, text);
+    else
+        std::fprintf(stderr, "%s: %s\n", ToDisplay(category).c_str(), ToDisplay(text).c_str());
+}
+
+ActivityLogSink SetActivityLogSink(ActivityLogSink sink) { return std::exchange(Sink(), std::move(sink)); }
