@@ -1,8 +1,8 @@
 #pragma once
 #include "Arithmetic.h"
 #include <array>
+#include <concepts>
 #include <cstddef>
-#include <type_traits>
 
 // An array counted as its subject is counted (nodes from 1, approaches 1 to 9); an index outside throws RangeError.
 template <typename T, int First, int Last> class IndexedArray {
@@ -22,7 +22,9 @@ public:
     constexpr auto end() const { return items.end(); }
     constexpr T* data() { return items.data(); }
     constexpr const T* data() const { return items.data(); }
-    constexpr bool operator==(const IndexedArray&) const = default;
+    friend constexpr bool operator==(const IndexedArray& a, const IndexedArray& b) requires std::equality_comparable<T> {
+        return a.items == b.items;
+    }
 
     std::array<T, size> items; // public, so that packed records can hold one
 

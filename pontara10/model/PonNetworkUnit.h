@@ -1,0 +1,197 @@
+#pragma once
+#include "PonBackObj.h"
+#include "PonBaseUnit.h"
+#include "PonNetworkBlock.h"
+#include "PonNetworkHost.h"
+#include <filesystem>
+#include <vector>
+
+class TCApproach;
+class TCDetectTemplate;
+class TCLaneGroup;
+class TCNode;
+
+struct NodeNameItem {
+    std::string text;
+    int nodeId;
+};
+
+// The network as it is stored: up to 9,999 nodes by id, up to 100 detector templates, the settings on which every node
+// falls back. Lengths are feet, or decimetres when metric; times tenths of a second; speeds mph or km/h.
+//
+// Several networks live at once, so nothing here is process-wide: objects come from the network's own class table.
+class TCNetwork : public TBaseClass, public NetworkBlock {
+public:
+    explicit TCNetwork(const ObjClasses& classes = StoredClasses(), INetworkHost& host = SilentHost());
+    ~TCNetwork() override;
+
+    eObjType objectType() const override { return OT_NET; }
+    std::span<std::byte> Block() override { return BytesOf<NetworkBlock>(*this); }
+    int StringSizeOf() const override;
+    void clear() override;
+    void writeChildren(DBufferedFile& file) override;
+    void WriteToFile(DBufferedFile& file) override;
+
+    const ObjClasses& Classes() const { return *mClasses; }
+    INetworkHost& Host() const { return *mHost; }
+    std::unique_ptr<TBaseClass> Make(eObjType type) const { return mClasses->make[type](); }
+    std::unique_ptr<TCNode> MakeNode(eObjType type) const;
+
+    // Nodes
+    TCNode* NetNode(int id) const noexcept { return id >= 1 && id <= kMaxNodeId ? nodes.items[id - 1].get() : nullptr; }
+    TCApproach* GetApprch(int node, int approach) const; // an id outside its range throws RangeError
+    void setNode(int id, std::unique_ptr<TCNode> node);
+    std::unique_ptr<TCNode> TakeNode(int id); // leaves the place empty
+    TCNode& Build(eObjType type, int id);
+    // Replaces a node by one of another kind under the same id; approaches and, between signals, the plan move over.
+    TCNode& Rebuild(eObjType type, int id);
+    int GetFirstUnusedNodeID() const;
+    void ChangeNetNodeId(int newId, int oldId);
+    int CountIntersections() const;
+    void RebuildTimePlansList();
+    TCNode* FindBendFirstIntersection(int node, int& approach) const;
+    int FindMaster(int cycle);
+
+    // Zones; "%any%" is every zone, a list is separated by ","
+    std::vector<std::string> ListZones() const;
+    bool NodeInZone(int node, const std::string& zones) const;
+    static bool ZoneInList(const std::string& zone, const std::string& zones);
+    bool IsIntInScope(int node, const std::string& zones, int current) const;
+    std::vector<NodeNameItem> NodeNamesList(bool controllerNames, SIM_StatTypeEnumSet kinds, const std::string& zones) const;
+    std::vector<std::string> ListArterials() const;
+
+    // Detector templates
+    int FindTemplate(const std::string& name) const;
+    TCDetectTemplate* AddTemplate(const std::string& name, TCLaneGroup* from = nullptr);
+    bool SetTemplate(std::unique_ptr<TCDetectTemplate> added);
+    void AddDefaultTemplates();
+
+    // Copies
+    virtual void copyData(const TCNetwork& source); // settings, texts, backgrounds and templates, no nodes
+    void Assign(const TCNetwork& source);
+
+    // Units and settings
+    int MetricCoeff() const { return mIsMetric ? 3 : 1; }
+    int MetricAdjust(int distance) const { return mIsMetric ? distance / 10 : distance; }
+    int MetDec() const { return mIsMetric ? 1 : 0; }
+    std::string FormatDist(int distance) const;
+    int GetDist(const std::string& text) const;
+    bool AreMOEsValid() const;
+    double HeavyVehAdjustmentFactor(double percent) const;
+    int GetStoredHeavyVehicleLength() const;
+    void UpdateStoredHeavyVehicleLength(int length);
+    float GetCriticalGap() const;
+    void UpdateCriticalGap(float value);
+    float GetFollowUpTime() const;
+    void UpdateFollowUpTime(float value);
+    float GetFollowUpTime_Shared() const;
+    void UpdateFollowUpTime_Shared(float value);
+    float GetStopThresholdSpeed() const;
+    void UpdateStopThresholdSpeed(float value);
+    float GetCriticalMergeGap() const;
+    void UpdateCriticalMergeGap(float value);
+    int GetQueueLengthPercentile() const;
+    void UpdateQueueLengthPercentile(int value);
+    float GetLeftTurnEquivalencyFactor() const;
+    void UpdateLeftTurnEquivalencyFactor(float value);
+    float GetRightTurnEquivalencyFactor() const;
+    void UpdateRightTurnEquivalencyFactor(float value);
+    float GetHeavyVehEquivalencyFactor() const;
+    void UpdateHeavyVehEquivalencyFactor(float value);
+    int GetHCM2010IterationNumber() const;
+    void UpdateHCM2010IterationNumber(int value);
+    float GetHCM2010DecelerationRate() const;
+    void UpdateHCM2010DecelerationRate(float value);
+    float GetHCM2010AccelerationRate() const;
+    void UpdateHCM2010AccelerationRate(float value);
+    float GetHCM2010DistBetweenStoredVeh() const;
+    void UpdateHCM2010DistBetweenStoredVeh(float value);
+    int GetHCM6thIterationNumber() const;
+    void UpdateHCM6thIterationNumber(int value);
+    float GetHCM6thDecelerationRate() const;
+    void UpdateHCM6thDecelerationRate(float value);
+    float GetHCM6thAccelerationRate() const;
+    void UpdateHCM6thAccelerationRate(float value);
+    float GetHCM6thDistBetweenStoredVeh() const;
+    void UpdateHCM6thDistBetweenStoredVeh(float value);
+
+    // Backgrounds, extents, time tracker
+    virtual void clearBackground();
+    void UpdateBackgroundUnits(double factor);
+    std::string BitmapFilename() const;
+    void FindExts();
+    void DisableTimeTracker(bool disable);
+
+    // The side settings file (".sim") beside the network's file; "nofile.sim" for a network without a name
+    std::filesystem::path SideSettingsPath() const;
+
+    // The network's file. The answers' texts have been shown or logged through the host.
+    enum class FileFormat { Current = 1, V91 = 2, V90 = 3, V72 = 4, V62 = 5 };
+    enum class LoadResult { Failed, Loaded, Damaged }; // Damaged: what was whole is there, and saving over it must ask
+    bool SaveFile(const std::string& name, const std::string& previousName, bool allowBackup, FileFormat format);
+    LoadResult LoadFile(const std::string& name);
+
+    // Transactions, undo and changes: nothing here, the calculation network's business (see NetTrans)
+    virtual void BeginTrans(bool /*undo*/) {}
+    virtual void EndTrans(EFlags /*how*/) {}
+    virtual void AbandonTrans() {}                    // closes one level without recalculation, for an exception on its way
+    virtual unsigned TransEpoch() const { return 0; } // changes when every level was closed by force
+    virtual void AddToNetworkCurChanges(NetworkChangeEnumsSet) {}
+    virtual void SaveForUndo(int /*node*/) {}
+    virtual void UndoAddInt(int /*node*/, bool /*added*/) {}
+    virtual void SaveCommonSettings() {}
+    virtual void CalcNetMOEs(int /*scenario*/) {}
+    virtual bool IsQuillon() const { return false; }
+    // What follows the records in the file
+    virtual void ReadTail(DBufferedFile& file, const std::string& name);
+
+    IndexedArray<std::unique_ptr<TCNode>, 1, kMaxNodeId> nodes;
+    std::vector<std::unique_ptr<TCDetectTemplate>> detectTemplates; // at most 100
+    std::vector<TCTimePlan*> mTimePlansList;                        // each plan once, see RebuildTimePlansList
+    SIM_BackObjList mNetBackObjList;
+    std::string FileDesc, altern, analyst;
+    std::string NetworkFileName; // empty for a new network
+    PointInfo mSceneCenter{};
+    std::vector<std::string> mTIALines;      // the traffic-impact text that the file carries
+    std::vector<std::string> mReservedLines; // carried along unread
+    bool mNetworkIsChanged = false;
+    bool bToBackup = false; // the next save keeps the old file under its backup name
+    bool mTimeTrackerAvailable = false;
+    bool mDetectorTemplatesAreLoded = false;
+
+private:
+    const ObjClasses* mClasses;
+    INetworkHost* mHost;
+};
+
+// One level of a transaction. It ends with end(); an exception closes the level without recalculating.
+class NetTrans {
+public:
+    explicit NetTrans(TCNetwork& net, bool undo = true);
+    ~NetTrans();
+    NetTrans(NetTrans&& other) noexcept;
+    NetTrans& operator=(NetTrans&&) = delete;
+
+    bool isOpen() const;
+    void end(EFlags how = {});
+    void cancel(); // closes the level without recalculation or refresh
+
+private:
+    TCNetwork* net;
+    unsigned epoch;
+};
+
+// A change of one node's fields in one step: transaction, undo record and change flags around it.
+class NodeEdit {
+public:
+    NodeEdit(TCNode& node, ChangeEnumsSet changes);
+    ~NodeEdit();
+    NodeEdit(const NodeEdit&) = delete;
+    NodeEdit& operator=(const NodeEdit&) = delete;
+
+private:
+    TCNode& node;
+    ChangeEnumsSet changes;
+    NetTrans trans;
+    int exceptions;
+};
