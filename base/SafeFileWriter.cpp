@@ -56,7 +56,22 @@ bool SafeFileWriter::Write(const void* bytes, std::size_t count) {
     return true;
 }
 
-bool SafeFileWriter::Commit() {
+// A second name for the old file rather than a new one: at no moment is there no file under its own name.
+bool SafeFileWriter::KeepFormerVersion(const fs::path& name) {
+    std::error_code problem;
+    if (!fs::exists(target, problem)) return true;
+    const fs::path kept = temporary.string() + "~";
+    fs::create_hard_link(target, kept, problem);
+    if (problem) fs::copy_file(target, kept, problem); // a disk without links
+    if (!problem) fs::rename(kept, name, problem);
+    if (!problem) return true;
+    errno = problem.value();
+    Fail("keep the former version of");
+    fs::remove(kept, problem);
+    return false;
+}
+
+bool SafeFileWriter::Commit(const fs::path& formerVersion) {
     if (Failed() || file < 0) return false;
     const bool flushed = ::fsync(file) == 0;
     if (!flushed) Fail("write");
@@ -64,6 +79,7 @@ bool SafeFileWriter::Commit() {
     file = -1;
     if (!flushed) return false;
     if (!closed) return Fail("write");
+    if (!formerVersion.empty() && !KeepFormerVersion(formerVersion)) return false;
     if (::rename(temporary.c_str(), target.c_str()) != 0) return Fail("replace");
     temporary.clear();
     return true;

@@ -16,7 +16,7 @@ public:
 
     bool Write(const void* bytes, std::size_t count);
     bool Write(std::string_view text) { return Write(text.data(), text.size()); }
-    bool Commit();
+    bool Commit(const std::filesystem::path& formerVersion = {}); // under this name the replaced file lives on
 
     bool Failed() const { return !error.empty(); }
     const std::string& Error() const { return error; }
@@ -24,6 +24,7 @@ public:
 
 private:
     bool Fail(const std::string& step);
+    bool KeepFormerVersion(const std::filesystem::path& name);
 
     std::filesystem::path target, temporary;
     std::string error;

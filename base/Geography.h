@@ -1,0 +1,23 @@
+#pragma once
+
+// Degrees; 1000 marks a coordinate as not set. Part of stored records, where it stands unaligned.
+#pragma pack(push, 1)
+struct SIM_LatLon {
+    double Latitude, Longitude;
+};
+#pragma pack(pop)
+static_assert(sizeof(SIM_LatLon) == 16);
+
+constexpr double kUnsetCoordinate = 1000;
+constexpr double kEarthRadiusKm = 6371;
+
+double LatitudeDistanceKm(const SIM_LatLon& point, double otherLatitude);
+double LongitudeDistanceKm(const SIM_LatLon& point, const SIM_LatLon& other); // along the first point's latitude
+
+// The north-west corner of two points that may be missing, across the date line if that way is shorter.
+SIM_LatLon MergeLatLonBounds(const SIM_LatLon* a, const SIM_LatLon* b);
+
+struct LatLonOffset {
+    double northSouth, eastWest; // km; north and WEST of the reference are positive
+};
+LatLonOffset LatLonOffsetKm(const SIM_LatLon& point, const SIM_LatLon& reference);
