@@ -1,4 +1,5 @@
 #pragma once
+#include "PonDirections.h"
 #include <array>
 #include <cstdint>
 #include <string>
@@ -9,20 +10,6 @@
 //      7 SE   8 SB   9 SW          compass positions:   4  5  6
 //      4 EB   5 PED  6 WB                               3     7
 //      1 NE   2 NB   3 NW                               2  1  0
-
-enum DirectionEnum : uint8_t {
-    LN_NONE,
-    LN_U_TURN,
-    LN_LEFT_TURN_2,
-    LN_LEFT_TURN,
-    LN_THRU,
-    LN_RIGHT_TURN,
-    LN_RIGHT_TURN_2,
-    LN_MID,
-    LN_EXIT,
-    LN_SINK,
-    LN_NA
-};
 
 constexpr int kPedApproach = 5; // the centre, never a link
 constexpr std::array<const char*, 10> kApproachNames = {"", "NE", "NB", "NW", "EB", "PED", "WB", "SE", "SB", "SW"};

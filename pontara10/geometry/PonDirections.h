@@ -10,6 +10,10 @@ enum DirectionEnum : uint8_t {
     LN_THRU = 4,
     LN_RIGHT_TURN = 5,
     LN_RIGHT_TURN_2 = 6,
+    LN_MID,
+    LN_EXIT,
+    LN_SINK,
+    LN_NA,
 };
 
 // An approach is named by the direction in which its traffic arrives, numbered like a keypad with north up:

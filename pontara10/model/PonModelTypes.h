@@ -3,6 +3,7 @@
 #include "IndexedArray.h"
 #include "Overridable.h"
 #include "PonDirections.h"
+#include "PonGrapHelpUnit.h"
 #include <cstdint>
 
 // Enumerations and small records of the stored network. Their numbers are in files: never renumber.
@@ -23,19 +24,6 @@ enum eObjType : uint8_t {
     OT_DETECT_TEMPLATE = 12,
     OT_BLOCK_INFO = 13,
     OT_ROUTE = 14,
-};
-
-enum SIM_ControlTypeEnum : uint8_t {
-    PRETIMED_CONTROLLER_TYPE = 0,
-    ACTUATED_CONTROLLER_TYPE = 1,
-    SEMI_CONTROLLER_TYPE = 2,
-    ACT_COORDINATED_CONTROLLER_TYPE = 3,
-    UNSIGNALLED_CONTROLLER_TYPE = 4,
-    CIRCLE_CONTROLLER_TYPE = 5,
-    MULTIPLE_CONTROLLER_TYPE = 6,
-    NONE_CONTROLLER_TYPE = 7,
-    BEND_CONTROLLER_TYPE = 8,
-    NTCIP_CONTROLLER_TYPE = 9,
 };
 
 enum SIM_UnsigAproachType : uint8_t { UNSIGNAL_FREE = 0, UNSIGNAL_STOP = 1, UNSIGNAL_YIELD = 2 };
