@@ -1,12 +1,6 @@
 #pragma once
+#include "PonPoints.h"
 
-// Degrees; 1000 marks a coordinate as not set. Part of stored records, where it stands unaligned.
-#pragma pack(push, 1)
-struct SIM_LatLon {
-    double Latitude, Longitude;
-};
-#pragma pack(pop)
-static_assert(sizeof(SIM_LatLon) == 16);
 
 constexpr double kUnsetCoordinate = 1000;
 constexpr double kEarthRadiusKm = 6371;
