@@ -20,9 +20,9 @@ std::function<void()>& Beep() {
     return beep;
 }
 
-constexpr double kPowersOfTen[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9};
+constexpr double kPowersOfTen[] = {1e-3, 1e-2, 1e-1, 1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9};
 double PowerOfTen(int n) {
-    return kPowersOfTen[std::clamp(n, 0, 9)];
+    return kPowersOfTen[std::clamp(n, -3, 9) + 3];
 }
 
 int32_t Saturated(int64_t v) {

@@ -1,0 +1,160 @@
+#include "QPainterDevice.h"
+#include "CodePageText.h"
+#include <algorithm>
+#include <QImage>
+#include <QPainterPath>
+
+static_assert(sizeof(DevicePoint) == sizeof(QPoint) && alignof(DevicePoint) == alignof(QPoint));
+
+namespace {
+
+// The same two numbers in the same order: no point is copied on its way to the painter.
+const QPoint* AsQPoints(std::span<const DevicePoint> points) {
+    return reinterpret_cast<const QPoint*>(points.data());
+}
+
+QRect AsQRect(const DeviceRect& box) {
+    return QRect(QPoint(std::min(box.left, box.right), std::min(box.top, box.bottom)),
+                 QSize(std::abs(box.Width()), std::abs(box.Height())));
+}
+
+QPainter::CompositionMode Mode(RasterOp operation) {
+    switch (operation) {
+    case RasterOp::Invert: return QPainter::RasterOp_NotDestination;
+    case RasterOp::Xor: return QPainter::RasterOp_SourceXorDestination;
+    case RasterOp::NotXor: return QPainter::RasterOp_NotSourceXorDestination;
+    case RasterOp::Copy: break;
+    }
+    return QPainter::CompositionMode_SourceOver;
+}
+
+QString ToQString(std::string_view text) {
+    return QString::fromStdString(ToDisplay(text));
+}
+
+} // namespace
+
+QPainterDevice::QPainterDevice(QPainter& painter)
+    : painter(painter), antialiased(painter.testRenderHint(QPainter::Antialiasing)), qfont(painter.font()), metrics(qfont) {}
+
+void QPainterDevice::UseOperation(RasterOp operation) {
+    if (operation == operationInUse) return;
+    operationInUse = operation;
+    painter.setRenderHint(QPainter::Antialiasing, antialiased && operation == RasterOp::Copy);
+    painter.setCompositionMode(Mode(operation));
+}
+
+void QPainterDevice::UsePenAndBrush() {
+    const PaintPen& pen = Pen();
+    if (penIsStale) {
+        const Qt::PenStyle style = pen.style == PenStyle::Clear  ? Qt::NoPen
+                                   : pen.style == PenStyle::Dash ? Qt::DashLine
+                                                                 : Qt::SolidLine;
+        painter.setPen(QPen(ToColor(pen.colour), std::max(pen.width, 1), style, Qt::RoundCap, Qt::RoundJoin));
+        penIsStale = false;
+    }
+    if (brushIsStale) {
+        painter.setBrush(Brush() == NoColour ? QBrush() : QBrush(ToColor(Brush())));
+        brushIsStale = false;
+    }
+    UseOperation(pen.operation);
+}
+
+void QPainterDevice::Polyline(std::span<const DevicePoint> points) {
+    UsePenAndBrush();
+    painter.drawPolyline(AsQPoints(points), static_cast<int>(points.size()));
+}
+
+void QPainterDevice::Polygon(std::span<const DevicePoint> points) {
+    UsePenAndBrush();
+    painter.drawPolygon(AsQPoints(points), static_cast<int>(points.size()));
+}
+
+void QPainterDevice::Bezier(const std::array<DevicePoint, 4>& points) {
+    UsePenAndBrush();
+    const QPoint* p = AsQPoints(points);
+    QPainterPath path(p[0]);
+    path.cubicTo(p[1], p[2], p[3]);
+    painter.strokePath(path, painter.pen());
+}
+
+void QPainterDevice::Ellipse(const DeviceRect& box) {
+    UsePenAndBrush();
+    painter.drawEllipse(AsQRect(box));
+}
+
+void QPainterDevice::Pixel(DevicePoint point, Colour colour) {
+    UseOperation(RasterOp::Copy);
+    painter.fillRect(point.x, point.y, 1, 1, ToColor(colour));
+}
+
+const QFontMetrics& QPainterDevice::UseFont() {
+    if (!fontIsStale) return metrics;
+    fontIsStale = false;
+    const PaintFont& font = Font();
+    qfont = font.face.empty() ? QFont() : QFont(ToQString(font.face));
+    qfont.setWeight(QFont::Weight(font.weight));
+    qfont.setItalic(font.italic);
+    int characterHeight = std::max(font.height, 1);
+    if (font.heightIsLine) {
+        constexpr int sample = 1000;
+        qfont.setPixelSize(sample);
+        characterHeight = std::max(characterHeight * sample / QFontMetrics(qfont).height(), 1);
+    }
+    qfont.setPixelSize(characterHeight);
+    metrics = QFontMetrics(qfont);
+    painter.setFont(qfont);
+    return metrics;
+}
+
+int32_t QPainterDevice::TextWidth(std::string_view text) {
+    return UseFont().horizontalAdvance(ToQString(text));
+}
+int32_t QPainterDevice::FontAscent() {
+    return UseFont().ascent();
+}
+int32_t QPainterDevice::FontLeading() {
+    return std::max(UseFont().height() - qfont.pixelSize(), 0);
+}
+int32_t QPainterDevice::FontLineHeight() {
+    return UseFont().height();
+}
+
+bool QPainterDevice::Text(DevicePoint anchor, std::string_view text) {
+    UseFont();
+    UseOperation(RasterOp::Copy);
+    const TextLook& look = Look();
+    const QString shown = ToQString(text);
+
+    // The box in the text's own directions, its anchor at 0, 0.
+    QRect box(0, 0, metrics.horizontalAdvance(shown), metrics.height());
+    if (look.across == TextAcross::Centre) box.moveLeft(-box.width() / 2);
+    if (look.across == TextAcross::Right) box.moveLeft(-box.width());
+    if (look.up == TextUp::Baseline) box.moveTop(-metrics.ascent());
+    if (look.up == TextUp::Bottom) box.moveTop(-box.height());
+
+    const QTransform before = painter.worldTransform();
+    painter.translate(anchor.x, anchor.y);
+    if (Font().angle) painter.rotate(-Font().angle);
+    if (look.background != NoColour) painter.fillRect(box, ToColor(look.background));
+    painter.setPen(ToColor(look.colour));
+    penIsStale = true;
+    painter.drawText(QPoint(box.left(), box.top() + metrics.ascent()), shown);
+    painter.setWorldTransform(before);
+    return true;
+}
+
+void QPainterDevice::SetClip(const DeviceRect& box) {
+    painter.setClipRect(AsQRect(box));
+}
+
+void QPainterDevice::ResetClip() {
+    painter.setClipping(false);
+}
+
+void QPainterDevice::StretchPicture(const DeviceRect& target, const PictureView& picture) {
+    UseOperation(RasterOp::Copy);
+    const QImage image(reinterpret_cast<const uchar*>(picture.pixels), picture.width, picture.height, picture.bytesPerLine,
+                       QImage::Format_RGB32);
+    painter.drawImage(AsQRect(target), image);
+}
