@@ -21,16 +21,30 @@ void TFlowPattern::ClearFlowPattern(int32_t a_cycle10) {
     mFlowIntervals[0] = {0, 0};
 }
 
+// The list moves once, to a place for all that a profile can hold.
+void TFlowPattern::Reserve(int count) {
+    if (count <= kFewIntervals || many) return;
+    many = std::make_unique<FlowInterval[]>(kMaxIntervals);
+    std::copy_n(few, kFewIntervals, many.get());
+    mFlowIntervals = many.get();
+}
+
+void TFlowPattern::Append(FlowInterval interval) {
+    Reserve(mFlowIntervalsNumber + 1);
+    mFlowIntervals[mFlowIntervalsNumber++] = interval;
+}
+
 void TFlowPattern::CopyFlowPattern(const TFlowPattern& srcFlow) {
     if (this == &srcFlow) return;
+    Reserve(srcFlow.mFlowIntervalsNumber);
     mFlowCycle = srcFlow.mFlowCycle;
     mFlowIntervalsNumber = srcFlow.mFlowIntervalsNumber;
-    std::copy_n(srcFlow.mFlowIntervals.begin(), mFlowIntervalsNumber, mFlowIntervals.begin());
+    std::copy_n(srcFlow.mFlowIntervals, mFlowIntervalsNumber, mFlowIntervals);
 }
 
 bool TFlowPattern::IsExact(const TFlowPattern& srcFlow) const {
     return mFlowCycle == srcFlow.mFlowCycle && mFlowIntervalsNumber == srcFlow.mFlowIntervalsNumber &&
-           std::equal(mFlowIntervals.begin(), mFlowIntervals.begin() + mFlowIntervalsNumber, srcFlow.mFlowIntervals.begin(),
+           std::equal(mFlowIntervals, mFlowIntervals + mFlowIntervalsNumber, srcFlow.mFlowIntervals,
                       [](FlowInterval a, FlowInterval b) { return a.start == b.start && a.rate == b.rate; });
 }
 
@@ -68,21 +82,21 @@ int TFlowPattern::SplitAtTime(int32_t time) {
     const int i = FindInterval(t, 0);
     if (At(i).start == t) return i;
     if (mFlowIntervalsNumber >= kFullProfile) throw TPonError("Too many flow intervals");
-    const auto first = mFlowIntervals.begin() + i;
-    std::copy_backward(first, mFlowIntervals.begin() + mFlowIntervalsNumber, mFlowIntervals.begin() + mFlowIntervalsNumber + 1);
+    Reserve(mFlowIntervalsNumber + 1);
+    std::copy_backward(mFlowIntervals + i, mFlowIntervals + mFlowIntervalsNumber, mFlowIntervals + mFlowIntervalsNumber + 1);
     At(i + 1).start = t;
     ++mFlowIntervalsNumber;
     return i + 1;
 }
 
 void TFlowPattern::DeleteInterval(int i) {
-    std::copy(mFlowIntervals.begin() + i + 1, mFlowIntervals.begin() + mFlowIntervalsNumber, mFlowIntervals.begin() + i);
+    std::copy(mFlowIntervals + i + 1, mFlowIntervals + mFlowIntervalsNumber, mFlowIntervals + i);
     --mFlowIntervalsNumber;
 }
 
 void TFlowPattern::MergeEqualRates() {
-    const auto begin = mFlowIntervals.begin();
-    const auto end =
+    FlowInterval* const begin = mFlowIntervals;
+    FlowInterval* const end =
         std::unique(begin, begin + mFlowIntervalsNumber, [](FlowInterval a, FlowInterval b) { return a.rate == b.rate; });
     mFlowIntervalsNumber = static_cast<int32_t>(end - begin);
     if (mFlowIntervalsNumber > 1 && At(mFlowIntervalsNumber - 1).rate == At(0).rate) DeleteInterval(0);
@@ -250,7 +264,8 @@ void TFlowPattern::DoubleCyc() {
         AddToActivityLog("Double", "Too many flows.");
         return;
     }
-    std::copy_n(mFlowIntervals.begin(), n, mFlowIntervals.begin() + n);
+    Reserve(2 * n);
+    std::copy_n(mFlowIntervals, n, mFlowIntervals + n);
     int wrap = 0;
     while (At(wrap).start < At(NextInterval(wrap)).start) ++wrap;
     const int second = NextInterval(wrap); // from here on everything is a cycle later, until the copy wraps too
@@ -263,8 +278,9 @@ void TFlowPattern::ExtendFlowPatternCycle(int32_t newCyc) {
     if (mFlowCycle <= 0) return;
     while (mFlowCycle < newCyc) DoubleCyc();
     SplitAtTime(0);
-    const auto begin = mFlowIntervals.begin();
-    const auto end = std::remove_if(begin, begin + mFlowIntervalsNumber, [newCyc](FlowInterval v) { return v.start >= newCyc; });
+    FlowInterval* const begin = mFlowIntervals;
+    FlowInterval* const end =
+        std::remove_if(begin, begin + mFlowIntervalsNumber, [newCyc](FlowInterval v) { return v.start >= newCyc; });
     mFlowIntervalsNumber = std::max(static_cast<int32_t>(end - begin), 1);
     mFlowCycle = newCyc;
     MergeEqualRates();
@@ -354,7 +370,7 @@ void TFlowPattern::HalveCyc() {
     int first = whole.FindInterval(0, 0), second = whole.FindInterval(half, 0);
     mFlowIntervalsNumber = 0;
     for (int32_t t = 0; t < half;) {
-        At(mFlowIntervalsNumber++) = {t, (whole.At(first).rate + whole.At(second).rate) / 2};
+        Append({t, (whole.At(first).rate + whole.At(second).rate) / 2});
         if (mFlowIntervalsNumber == kMaxIntervals) {
             AddToActivityLog("Halve", "Too many flows");
             return;
@@ -434,7 +450,7 @@ void TFlowPattern::RemoveIfNonZeroSourceFlow(const TFlowPattern& srcFlow) {
     mFlowIntervalsNumber = 0;
     int32_t t = begin;
     do {
-        At(mFlowIntervalsNumber++) = {t, srcFlow.At(other).rate <= 0 ? former.At(own).rate : 0};
+        Append({t, srcFlow.At(other).rate <= 0 ? former.At(own).rate : 0});
         const int32_t toOwn = former.TimeToIntervalEnd(own, t), toOther = srcFlow.TimeToIntervalEnd(other, t);
         if (toOwn <= toOther) own = former.NextInterval(own);
         if (toOther <= toOwn) other = srcFlow.NextInterval(other);

@@ -1,6 +1,6 @@
 #pragma once
-#include <array>
 #include <cstdint>
+#include <memory>
 
 struct FlowInterval {
     int32_t start; // tenths of a second into the cycle
@@ -23,9 +23,9 @@ public:
 
     int32_t mFlowCycle = 100; // 0: no cycle
     int32_t mFlowIntervalsNumber = 1;
-    std::array<FlowInterval, kMaxIntervals> mFlowIntervals; // those in use come first
+    FlowInterval* mFlowIntervals = few; // those in use
 
-    TFlowPattern() { mFlowIntervals[0] = {0, 0}; }
+    TFlowPattern() { few[0] = {0, 0}; }
     TFlowPattern(const TFlowPattern& srcFlow) { CopyFlowPattern(srcFlow); }
     TFlowPattern& operator=(const TFlowPattern& srcFlow) {
         CopyFlowPattern(srcFlow);
@@ -37,7 +37,7 @@ public:
     bool IsExact(const TFlowPattern& srcFlow) const;
 
     // Measures
-    int32_t GetFlowRateAtTime(int32_t time10) const { return mFlowIntervals[static_cast<size_t>(FindInterval(time10, 0))].rate; }
+    int32_t GetFlowRateAtTime(int32_t time10) const { return mFlowIntervals[FindInterval(time10, 0)].rate; }
     int32_t MaxFlowRate() const;
     bool OneIntervalWithNoFlowRate() const { return mFlowIntervalsNumber == 1 && mFlowIntervals[0].rate == 0; }
     int32_t FindFlowPatternTotalVolume() const;
@@ -84,8 +84,8 @@ public:
     int32_t FindYellowCutoff(int32_t bef, int32_t dur, const TFlowPattern& arrives) const;
 
 protected:
-    FlowInterval& At(int i) { return mFlowIntervals[static_cast<size_t>(i)]; }
-    const FlowInterval& At(int i) const { return mFlowIntervals[static_cast<size_t>(i)]; }
+    FlowInterval& At(int i) { return mFlowIntervals[i]; }
+    const FlowInterval& At(int i) const { return mFlowIntervals[i]; }
     int NextInterval(int i) const { return i + 1 < mFlowIntervalsNumber ? i + 1 : 0; }
     int PrevInterval(int i) const { return i > 0 ? i - 1 : mFlowIntervalsNumber - 1; }
     int FindInterval(int32_t time, int hint) const;
@@ -96,8 +96,15 @@ protected:
     int SplitAtTime(int32_t time);
     void DeleteInterval(int i);
     void MergeEqualRates();
+    void Append(FlowInterval interval);
 
 private:
+    // A network holds dozens of profiles for every movement. Nearly all have a few steps, and those lie inside.
+    static constexpr int kFewIntervals = 16;
+    void Reserve(int count);
+    FlowInterval few[kFewIntervals];
+    std::unique_ptr<FlowInterval[]> many;
+
     bool AlignIntervals(const TFlowPattern& source);
     template <typename Rule> void Combine(const TFlowPattern& source, Rule rule);
     template <typename Rule> void ChangeSegment(int32_t start, int32_t duration, Rule rule);

@@ -14,7 +14,7 @@ struct Profile : TGreenFlowPattern {
     Profile(int32_t cycle, const Steps& steps) {
         mFlowCycle = cycle;
         mFlowIntervalsNumber = 0;
-        for (auto [start, rate] : steps) At(mFlowIntervalsNumber++) = {start, rate};
+        for (auto [start, rate] : steps) Append({start, rate});
     }
     Steps Now() const {
         Steps steps;

@@ -1,0 +1,32 @@
+#pragma once
+#include "PonApproachsUnit.h"
+#include <string>
+#include <vector>
+
+struct TArtNode {
+    int32_t delT = 0;                       // travel time from the first node
+    int32_t mNodeArterialBackwardAppId = 0; // leaves the node towards the next entry
+    int32_t mNodeArterialForwardAppId = 0;  // enters it from the entry before
+    int32_t nde = 0;
+};
+
+// The nodes of an arterial in the direction of travel.
+class TArtList {
+public:
+    explicit TArtList(TCNetwork& a_net) : net(&a_net) {}
+
+    // Through the node, arriving on approach d; along the named street, or straight on without a name; within the zones.
+    void BuildArterialList(int nde, int d, const std::string& arterial_name, const std::string& zone);
+
+    int Count() const { return static_cast<int>(entries.size()); }
+    TArtNode& node(int x) { return entries.at(static_cast<size_t>(x)); }
+    const TArtNode& node(int x) const { return entries.at(static_cast<size_t>(x)); }
+    int GetNodeArterialForwardAppId(int j) const { return node(j).mNodeArterialForwardAppId; }
+    int GetNodeArterialBackwardAppId(int j) const { return node(j).mNodeArterialBackwardAppId; }
+    TCNode* GetArterialNode(int j) const { return net->NetNode(node(j).nde); }
+    TSApproach* GetApp(int j) const; // on which the arterial arrives
+
+private:
+    TCNetwork* net;
+    std::vector<TArtNode> entries;
+};

@@ -1,0 +1,67 @@
+#pragma once
+#include "PonEngineTypes.h"
+#include "PonNetworkUnit.h"
+#include <memory>
+
+class TSSignal;
+
+// Calculation-side objects for every kind of record.
+const ObjClasses& CalculationClasses();
+
+enum SIM_NetOptimizationState { ioOff, ioIncr, ioOpt };
+
+// How deep transactions are nested. Several networks share one where an edit spans them.
+struct TransDepth {
+    int level = 0;
+    unsigned epoch = 0; // grows when every level was closed by force
+};
+
+// A network that calculates itself: the end of its outermost transaction recalculates what the edits have touched. It has
+// no undo and no windows; the editor's network adds them through the protected hooks.
+class TCalcNetwork : public TCNetwork {
+public:
+    explicit TCalcNetwork(INetworkHost& host = SilentHost(), std::shared_ptr<TransDepth> depth = std::make_shared<TransDepth>());
+
+    void BeginTrans(bool undo) override;
+    void EndTrans(EFlags how) override;
+    void AbandonTrans() override;
+    unsigned TransEpoch() const override { return mDepth->epoch; }
+    int GetTimesIn() const { return mDepth->level; }
+    void CancelTrans(); // every level, without recalculation
+    void AddToNetworkCurChanges(NetworkChangeEnumsSet changes) override { mNetworkCurChanges += changes; }
+    void copyData(const TCNetwork& source) override;
+
+    void RecalculateNetwork(bool flows);
+    void RecalcFlows();
+    void CalcNatCycs(int node);          // 0 for all
+    void CalcNetMOEs(int node) override; // 0 for all
+
+    // Offsets of the signals at this cycle, measured from a master (0: find one).
+    virtual void AdjustOffsets2(int /*cycle*/, int /*master*/, bool /*inRecalculation*/) {}
+    virtual void AdjustAllCycleOffsets(bool /*inRecalculation*/) {}
+
+    NetworkChangeEnumsSet mNetworkCurChanges;   // of the open transaction
+    NetworkChangeEnumsSet mNetworkChangedFlags; // since the outermost one began
+    SIM_NetOptimizationState mNetOptimizationState = ioOff;
+    OptRunState mOptRun;
+
+protected:
+    virtual void BeginUndoRecord() {}
+    virtual void EndUndoRecord() {}
+    virtual void UpdateViews() {}           // while the change flags still stand
+    virtual void LGCleanUp(int /*node*/) {} // after links came or went
+
+private:
+    void RecalculateNode(TCNode& node, bool settingsChanged);
+    void ReferenceOffsets(bool settingsChanged);
+    void HandOverChanges(TCNode& node);
+
+    std::shared_ptr<TransDepth> mDepth;
+};
+
+inline TCalcNetwork& CalcNetwork(TCNetwork& net) {
+    return static_cast<TCalcNetwork&>(net);
+}
+
+// Origin-destination volumes of a node's approaches that use link weights.
+void CalcNodeODFlows(bool bForce, TCNode& node);

@@ -1,0 +1,112 @@
+#pragma once
+#include "PonApproachsUnit.h"
+#include "PonEngineTypes.h"
+#include "PonNodeUnit.h"
+#include "PonSigIntervalsUnit.h"
+#include "PonTimePlansUnit.h"
+
+class TErrorCheckBase;
+
+// Intersection capacity utilisation, seconds of the reference cycle; 9999 for a time that cannot be met.
+struct IntersectionICU {
+    template <typename T> using ByApproach = IndexedArray<T, 1, 9>;
+    template <typename T> using ByRightTurn = IndexedArray<IndexedArray<T, 5, 6>, 1, 9>; // [approach][movement 5, 6]
+
+    ByApproach<double> ICUSplitTime{}, ICUProtTime{}, ICUPermTime{}, ICUDirTime{};
+    double ICUCombined = 0;
+    ByRightTurn<int32_t> ICUCrossThruDir{};
+    ByRightTurn<uint8_t> ICUCrossThruLG{};
+    ByRightTurn<double> ICUCrossThruRef{};
+    ByRightTurn<int32_t> ICUOnLeftDir{};
+    ByRightTurn<uint8_t> ICUOnLeftLG{};
+    ByRightTurn<double> ICUOnLeftRef{};
+    ByRightTurn<double> ICURightTimeSum{};
+    double ICUTotal = 0; // a ratio; 99.99 when there is no time for it
+
+    int32_t ICUDiamondI = 0;                   // the other signal of a diamond interchange
+    IndexedArray<int32_t, 0, 3> ICUDiamondD{}; // the inner link, then where its left, through and right turns lead
+    double ICUDIso1 = 0, ICUDIso2 = 0, ICUDArt = 0, ICUDRamp = 0, ICUDIso = 0, ICUDLeading = 0, ICUDLagging = 0;
+    bool ICUDLaggingAllowed = false, ICUDLeadLagAllowed = false;
+    double icuTravelTime = 0, icuStoreTh = 0, icuStoreLt = 0, icuVStoreTh = 0, icuVStoreLt = 0, icuVStoreOff = 0;
+};
+
+// A signal with its side of the calculation. The plan drives it; see TSTimePlan::RecalcIntFactors.
+class TSSignal : public TCSignal, public IntersectionICU {
+public:
+    void clear() override;
+    void Assign(TCNetwork& owner, const TCNode& source) override;
+    std::string NodeZoneName() const override; // that of the plan's first node
+    void SetNodeData(int value, SIM_DataTypeEnum item) override;
+    void RecalcStage1(int stage) override;
+    void RecalcStage2(int stage) override;
+
+    TSTimePlan* SPlan() const { return static_cast<TSTimePlan*>(Plan()); }
+    TSLaneGroup* GetSSignalLaneGroup(int approach, int movement) const; // outside 1 to 9, 1 to 6 a RangeError
+    void UpdateNodeLGPhases();
+
+    // Departures and measures
+    void SetDeparts(sFlowRecalcs flags, int pass);
+    bool neighborNeedsRecalc() const;
+    void SetNeedsMOE() { mSignal_NeedsMOE = true; }
+    void CalcNodeMOEs();
+
+    // Phasing as a whole (PonNodeSUnit_Phasing.cpp)
+    void CalcSigIntervals(TSigIntervals& intervals, bool actuated) const;
+    struct PrimePhase {
+        int phase = 0; // 0 for none
+        TSLaneGroup* group = nullptr;
+        IndexedArray<int32_t, 0, 7> phaseIds{}; // protected, then permitted
+        int kind = SIM_PROTECTED;
+        bool single = true;
+    };
+    PrimePhase GetPrimePhaseId(int approach, int movement) const; // approach 10: pedestrian phases, 11: hold phases
+    bool PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach, int movement) const;
+    bool PhaseBlockConflicts(std::span<const int32_t> phases, SIM_ProtPermPhaseType use, int approach, int movement) const;
+    void SwitchMainStreetOrientation(int orientation); // 0 north-south, 1 east-west
+    using PhaseMapping = IndexedArray<IndexedArray<SIM_ControlPhaseIds, 1, 6>, 1, 9>;
+    void ApplyPhaseMapping(PhaseMapping mapping);
+
+    // Delays (PonNodeSUnit_Delays.cpp)
+    int CalcSignalNodeDelay() const;
+    void GetIntLOS(double& delay, std::string& los);
+    int RememberDelays();
+    int CountDelays() const;
+    void ReportDelayImprovement(TErrorCheckBase& log) const;
+    void CalcHCMDelay();
+    void HCMfindCritVCs();
+    int HCMLostTime() const;
+
+    // Greens and turns on red (PonNodeSUnit_Greens.cpp)
+    void MakeGreenArray(int approach, int movement, TGreenFlowPattern& grn) const;
+    void AddGreenFlow(TGreenFlowPattern& grn, int approach, int movement, int slot, int lost10, bool unitRates) const;
+    void AddGreenFlowAct(TGreenFlowPattern& grn, int approach, int movement, int slot, int rate, int lost10, int s,
+                         SIM_RecallTypeEnum recall) const;
+    void CalcNodeRTORCap();
+    void CalcLGRTORSat(int approach, int movement);
+
+    bool mSignal_NeedsMOE = false;
+    bool mSignal_NeedsRecalc = false;
+    bool mSignal_NeedsRecalc124 = false; // only scenarios 3 and 5 are up to date
+    double mSignal_HCM_Delay = 0;        // seconds a vehicle; -1 when a lane group has none
+    double mSignal_HCM_Cycle = 0;        // seconds
+    double mSignal_HCM_Lost = 0;         // seconds
+    double mSignal_HCM_SumVS = 0;
+    std::unique_ptr<INodeResults> mHCM2010, mHCM6th; // of the last analysis
+};
+
+class TSUnsig : public TCUnsig, public IntersectionICU {
+public:
+    void RecalcStage1(int stage) override;
+};
+
+inline TSSignal* AsSignal(TCNode* node) {
+    return node && node->IsSignal() ? static_cast<TSSignal*>(node) : nullptr;
+}
+
+// Adjusted flows of an intersection without a plan.
+void CalcIntersectionAdjustedFlows(TCIntersection& intersection);
+
+// Capacity utilisation of a signal or an unsignalised intersection (PonNodeSUnit_ICU.cpp)
+IntersectionICU* ICUOf(TCNode& node); // null for other nodes
+void CalcIntersectionICU(TCNode& intersection);
+char ICULevelOfService(double icu);

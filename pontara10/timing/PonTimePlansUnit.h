@@ -1,0 +1,121 @@
+#pragma once
+#include "PonEngineTypes.h"
+#include "PonPhasesUnit.h"
+#include "PonTimePlanUnit.h"
+#include <memory>
+#include <vector>
+
+class TErrorCheckBase;
+class TSLaneGroup;
+class TSSignal;
+
+// What the calculation finds about a plan. A copy of the plan carries it along.
+struct TimePlanResults {
+    IndexedArray<int32_t, 1, 6> actCycles{}; // of each scenario; 6 of the averaged timing
+    IndexedArray<int32_t, 1, kScenarios> DwellTime10{};
+    bool bPCRedoNeeded = false;
+    bool bNeedsNC = false; // the natural cycle is out of date
+    // The phases in use, packed: [barrier][ring][position]
+    IndexedArray<IndexedArray<IndexedArray<int32_t, 1, 4>, 1, 4>, 1, 4> mDynamicBarrierRingPosPhases{};
+    IndexedArray<int32_t, 1, kMaxPhaseId> dynPhPosn{}; // a phase's position there, 0 for none
+    IndexedArray<int32_t, 1, 4> dynRefPhase{};         // by ring
+    IndexedArray<bool, 1, kMaxPhaseId> bIsRefPhase{};
+};
+
+// The timing of up to eight signals with all that turns splits into a running signal: start times around rings and
+// barriers, offsets, the scenarios of actuated control, optimised splits and the natural cycle.
+class TSTimePlan : public TCTimePlan, public TimePlanResults {
+public:
+    void Assign(TCNetwork& owner, const TCTimePlan& source) override;
+
+    TSPhase* GetPhaseObject(int phase) const { return static_cast<TSPhase*>(GetCPhaseObject(phase)); }
+    int DynamicPhaseId(int barrier, int ring, int position) const {
+        return mDynamicBarrierRingPosPhases[barrier][ring][position];
+    }
+    TSSignal* Signal(int index) const; // of the node list, from 0; null where the node is missing
+    std::vector<TSSignal*> Signals() const;
+    // All lane groups of all its nodes that carry volume, or into which the user entered some.
+    std::vector<TSLaneGroup*> LoadedLaneGroups(bool volumesEntered = false) const;
+
+    // Phases, start times and offset
+    void AddRemovePhases();
+    void setDynPhases();
+    void SetCYcle();
+    int GetFirstPhase() const override;
+    int GetRefPhaseOld() const; // 206 for phases 2 and 6
+    int GetRefOffset(bool actuated) const;
+    int GetMinCycle() const;
+    int GetMaxSplit(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlock& perm) const;
+    void SetOffsetForInt(int time);
+    void IncreaseTimePlanOffset(int change, bool inRecalculation);
+    void UpdateMaxSplit();
+
+    // Edits
+    void SetTimePlanData(int dat, SIM_DataTypeEnum item);
+    void SetTimePlan(const TimePlanInput& input) override;
+    void UpdateTimePlanControllerType(bool coordinated);
+    void Adopt(int nodeId); // the node shares this plan from now on
+    struct SplitLimits {
+        int min, max;
+        int minBarrier; // below it the barrier stays where it is
+    };
+    SplitLimits GetMinMaxSplit(int phase) const;
+    void SetSingleSplit(int phase, int split, bool keepOffset);
+
+    // Recalculation, stage 1 to 3: 1 and 2 prepare splits, 3 is the full one
+    void RecalcIntFactors(int stage);
+    void SetTimePlanNodesNeedToRecalc();
+    void RecalcFloatDeparts();
+    void FindInputs(bool redo, bool& changed);
+
+    // The scenarios of actuated control
+    void FindPhaseLgLists();
+    void calcOverQueues();
+    void SkipGapWrapper();
+    void SkipGap(int pass, sFlowRecalcs flags, int cycle, int scenario);
+    int GetYieldPoint(int phase) const;
+    void DwellTimeAdjust(int scenario);
+    int GetDwellTime(int scenario, int& start) const;
+    void CalcAvgActGreens();
+    int GetAvarageActCycle() const;
+    double findMaxVC(); // 9999 when a lane group has no capacity
+
+    // Split optimisation; answers 2 to 5, the highest scenario whose needs fit
+    int OptimizeSplits(int cycle); // 0: the present one
+    void GetSplitRequirements(TSplitReq& requirements, int iteration);
+    int AllocateSplits(int iteration);
+    static int CycleTargetPercentile(int cycle);
+    void CalcNaturalCyc();
+
+    // Lead and lag
+    bool IsImproveable(bool phasesOptimised, int& swappable, int& fixed) const;
+    bool IsOptable(bool phaseOrder) const;
+    void BuildSwapPhaseRecord(TTimePlanSwapPhaseRecord& record, bool phaseOrder, bool force) const;
+    bool SwapToLLCombo(TTimePlanSwapPhaseRecord& record, int combination, bool recalculate, uint32_t& phaseSet);
+    void ReportPhaseChanges(uint32_t phaseSet, TErrorCheckBase& log) const;
+
+    int32_t mDesiredOffset = -1; // that a file brought, until the recalculation that ends its reading
+
+private:
+    friend class RingWalk;
+    friend class SplitAllocation;
+    void SetAutoPhaseSequence();
+    void FindReferencePhases();
+    int LastPhaseOf(int barrier, int ring) const; // 0 for none
+    int NextBarrier(int barrier) const;
+};
+
+// Plans, not owned, each once.
+class SIM_TimePlansList {
+public:
+    void Clear();
+    int AddTimePlanToList(TSTimePlan* plan); // -1 when there already
+    TSTimePlan* GetListTimePlan(int index) const { return plans.at(static_cast<size_t>(index)); }
+    int IndexOfTimePlan(const TSTimePlan* plan) const;
+    int TimePlansListMaxCycle() const { return mTimePlansListMaxCycle; }
+    int Count() const { return static_cast<int>(plans.size()); }
+
+private:
+    std::vector<TSTimePlan*> plans;
+    int32_t mTimePlansListMaxCycle = 0;
+};
