@@ -296,7 +296,7 @@ struct alignas(4) LaneGroupBlock {
     SIM_Overridable FTC;
     SIM_Overridable FTF;
     int32_t blockDelay;
-    uint8_t pad7[4];
+    int32_t mLaneGroupAlignment;                          // 0 "Left", 1 "Right", 2 "L-NA", 3 "R-NA"
     int32_t mEnterBlockedIntersection;                    // 0 No, 1 Yes, 2 one vehicle, 3 two vehicles
     SIM_Overridable FPercShared;                          // percent of the volume that shares
     int32_t mDetectsNumber;                               // detectors in use, 0..5

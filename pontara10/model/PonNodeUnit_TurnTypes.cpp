@@ -1,0 +1,237 @@
+// Users think in turn types, the file in protected and permitted phases: the way there and back.
+//
+// A turn type is never stored. It follows from the phases of the movement, of its approach's main movement, and of the
+// movements back from where the two lead: the cross street's left turn and the opposing through movement.
+#include "PonApproachIds.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNodeUnit.h"
+
+namespace {
+
+enum TurnType {
+    ttSplitLeft = 0,
+    ttPermLeft = 1,
+    ttProtLeft = 2,
+    ttPmPtLeft = 3,
+    ttDualPermLeft = 4,
+    ttDualPermProtLeft = 5,
+    ttNoneLeft = 6,
+    ttCustomLeft = 7,
+    ttPermRight = 8,
+    ttProtRight = 9,
+    ttPermOverlap = 10,
+    ttProtOverlap = 11,
+    ttOverlap = 12,
+    ttFree = 13,
+    ttNoneRight = 14,
+    ttCustomRight = 15,
+    ttFlashingLeft = 16,
+    ttFlashingRight = 17,
+};
+
+constexpr const char* kTurnTypeNames[] = {"Split", "Perm",  "Prot",  "pm+pt", "D.Pm", "D.P+P", "NA",     "custom",   "Perm",
+                                          "Prot",  "pm+ov", "pt+ov", "Over",  "Free", "NA",    "custom", "Reserved", "Reserved"};
+
+bool Same(const SIM_PhaseIdsBlock& a, const SIM_PhaseIdsBlock& b) {
+    return ComparePhaseIdsBlocks(a, b) <= 1;
+}
+bool Empty(const SIM_PhaseIdsBlock& block) {
+    return PhaseIdsBlockIsEmpty(block);
+}
+
+bool InUse(const TCLaneGroup* group) {
+    return group && (group->mLaneGroupLanesNumber > 0 || group->mLaneGroupVolume > 0);
+}
+
+bool HasThroughMovement(const TCApproach& approach) {
+    const TCLaneGroup* group = approach.GetLaneGroup(LN_THRU);
+    return group && (group->mLaneGroupVolume != 0 || group->mLaneGroupLanesNumber != 0);
+}
+
+int MainMovementForTurnType(const TCApproach& approach) {
+    for (const int movement : {LN_THRU, LN_LEFT_TURN, LN_LEFT_TURN_2, LN_RIGHT_TURN, LN_RIGHT_TURN_2, LN_U_TURN})
+        if (InUse(approach.GetLaneGroup(movement))) return movement;
+    return 0;
+}
+
+// The movement that comes back from where a group leads, into the leg that it comes from.
+const TCLaneGroup* MovementBack(const TCNode& node, const TCLaneGroup& group) {
+    const TCApproach* entered = node.GetApproach(group.mDestinationApproachId);
+    return entered ? entered->GetLaneGroup(entered->FindDirectionToApproach(group.mLaneGroupApproachId)) : nullptr;
+}
+
+bool ContainsAll(const SIM_PhaseIdsBlock& block, const SIM_PhaseIdsBlock& others) {
+    return std::all_of(others.ids.begin(), others.ids.end(), [&](int id) { return id == 0 || PhaseIdsBlockContains(id, block); });
+}
+
+int RightTurnType(const TCNode& node, const TCLaneGroup& group, const TCLaneGroup& main) {
+    const auto &prot = group.ProtPhases(), &perm = group.PermPhases(), &mainProt = main.ProtPhases();
+    const bool permittedWithMain = !Empty(mainProt) && Same(perm, mainProt);
+    bool custom = !permittedWithMain && perm[0] > 0;
+    const bool protectedWithMain = !Empty(mainProt) && ContainsAll(prot, mainProt);
+    const SIM_PhaseIdsBlock extra = protectedWithMain ? group.PhaseBlockDifference(SIM_PROTECTED, main, SIM_PROTECTED) : prot;
+    const TCLaneGroup* crossLeft = MovementBack(node, group);
+    const bool overlap = crossLeft && !Empty(crossLeft->ProtPhases()) && Same(extra, crossLeft->ProtPhases());
+    if (!overlap) custom = custom || !Empty(extra);
+    if (custom) return ttCustomRight;
+
+    if (permittedWithMain) {
+        if (protectedWithMain) return ttCustomRight;
+        if (overlap) return ttPermOverlap;
+        return group.mIsFlashingYellowArrow == 1 ? ttFlashingRight : ttPermRight;
+    }
+    if (protectedWithMain) return overlap ? ttProtOverlap : ttProtRight;
+    if (overlap) return ttOverlap;
+    if (perm[0] != 0 || prot[0] != 0) return perm[0] == -1 && Empty(prot) ? ttFree : ttCustomRight;
+    return ttNoneRight;
+}
+
+int LeftTurnType(const TCNode& node, const TCLaneGroup& group, const TCLaneGroup& main) {
+    const auto &prot = group.ProtPhases(), &perm = group.PermPhases(), &mainProt = main.ProtPhases();
+    if (perm[0] == 0) return Empty(prot) ? ttNoneLeft : Same(prot, mainProt) ? ttSplitLeft : ttProtLeft;
+    if (Same(perm, mainProt)) {
+        if (Empty(prot)) return ttPermLeft;
+        if (Same(prot, mainProt)) return ttCustomLeft;
+        return group.mIsFlashingYellowArrow == 1 ? ttFlashingLeft : ttPmPtLeft;
+    }
+    const TCLaneGroup* opposing = MovementBack(node, main);
+    if (!opposing || Empty(opposing->ProtPhases()) || !Same(perm, opposing->ProtPhases())) return ttCustomLeft;
+    if (Empty(prot)) return ttDualPermLeft;
+    return Same(prot, opposing->ProtPhases()) ? ttCustomLeft : ttDualPermProtLeft;
+}
+
+// On an approach that ends at the cross street there is no through movement to compare with.
+class StemOfT {
+public:
+    StemOfT(const TCNode& junction, const TCTimePlan& timing, const TCLaneGroup& turn)
+        : node(junction), plan(timing), group(turn) {}
+
+    int LeftOrThrough() const {
+        const int prot = group.ProtPhases()[0];
+        int perm = group.PermPhases()[0];
+        if (perm == prot) perm = group.PermPhases()[1];
+        if (prot != 0) {
+            if (perm == 0) return ttProtLeft;
+            if (!InSameRing(prot, perm)) return ttPmPtLeft;
+            return UsedByOthers(perm) ? ttDualPermProtLeft : ttCustomLeft;
+        }
+        return perm == 0 ? ttCustomLeft : UsedByOthers(perm) ? ttDualPermLeft : ttPermLeft;
+    }
+
+    int Right() const {
+        if (group.mLaneGroupLanesNumber < 1) return ttNoneLeft;
+        const auto &prot = group.ProtPhases(), &permitted = group.PermPhases();
+        const auto phases = std::count_if(prot.ids.begin(), prot.ids.end(), [](int id) { return id > 0; });
+        const int crossLeft = CrossLeftProtectedPhase();
+        const int first = prot[0], second = prot[1];
+        int perm = permitted[0];
+        if (perm == first) perm = permitted[1];
+        if (perm == second) perm = permitted[1];
+        if (phases == 0) return perm == -1 ? ttFree : perm > 0 ? ttPermRight : ttCustomRight;
+        if (phases == 1) {
+            if (perm == 0) return crossLeft == first ? ttOverlap : ttProtRight;
+            return crossLeft == first ? ttPermOverlap : ttCustomRight;
+        }
+        return phases == 2 && (crossLeft == first || crossLeft == second) ? ttProtOverlap : ttCustomRight;
+    }
+
+private:
+    bool InSameRing(int a, int b) const {
+        return a > 0 && b > 0 && plan.mTimePlanRings[a] == plan.mTimePlanRings[b] &&
+               plan.mTimePlanBarriers[a] == plan.mTimePlanBarriers[b];
+    }
+    bool UsedByOthers(int phase) const {
+        for (const auto& approach : node.mApproachs)
+            if (approach && approach->mApproachId != group.mLaneGroupApproachId)
+                for (const auto& other : approach->lngrps)
+                    if (other && other->HasPhase(phase, SIM_PROTECTED)) return true;
+        return false;
+    }
+    int CrossLeftProtectedPhase() const {
+        const TCApproach* entered = node.GetApproach(group.mDestinationApproachId);
+        if (!entered) return 0;
+        for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2; ++movement)
+            if (const TCLaneGroup* back = entered->GetLaneGroup(movement);
+                back && back->mDestinationApproachId == group.mLaneGroupApproachId && back->ProtPhases()[0] > 0)
+                return back->ProtPhases()[0];
+        return 0;
+    }
+
+    const TCNode& node;
+    const TCTimePlan& plan;
+    const TCLaneGroup& group;
+};
+
+} // namespace
+
+const char* TCSignal::TurnTypeName(int code) {
+    return code >= 0 && code <= ttFlashingRight ? kTurnTypeNames[code] : "";
+}
+
+int TCSignal::GetLaneGroupTurnType(int slot, int movement) const {
+    const TCApproach* approach = mApproachs[slot].get();
+    const TCLaneGroup* group = approach ? approach->lngrps[movement].get() : nullptr;
+    if (!group || (group->mLaneGroupLanesNumber < 1 && group->mLaneGroupVolume < 1)) return ttNoneLeft;
+    if (!HasThroughMovement(*approach)) {
+        const StemOfT stem(*this, *mSignalTimePlan, *group);
+        return movement <= LN_THRU ? stem.LeftOrThrough() : stem.Right();
+    }
+    const int mainMovement = approach->FindMainDirection();
+    const TCLaneGroup* main = approach->GetLaneGroup(mainMovement);
+    if (!main || movement == mainMovement || !approach->IsPhaseable(movement)) return ttNoneLeft;
+    return movement > mainMovement ? RightTurnType(*this, *group, *main) : LeftTurnType(*this, *group, *main);
+}
+
+void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& text) {
+    const TCApproach* approach = mApproachs[slot].get();
+    TCLaneGroup* group = approach ? approach->lngrps[movement].get() : nullptr;
+    const int mainMovement = approach ? MainMovementForTurnType(*approach) : 0;
+    if (!group || mainMovement == 0) return;
+    const TCLaneGroup& main = *approach->GetLaneGroup(mainMovement);
+    SIM_PhaseIdsBlock prot{}, perm{};
+    bool flashing = false;
+
+    if (movement > mainMovement) {
+        const TCLaneGroup* crossLeft = MovementBack(*this, *group);
+        const SIM_PhaseIdsBlock cross = crossLeft ? crossLeft->ProtPhases() : SIM_PhaseIdsBlock{};
+        if (text == "Perm" || text == "Reserved" || text == "pm+ov") perm = main.ProtPhases();
+        if (text == "Prot" || text == "pt+ov") prot = main.ProtPhases();
+        if (text == "pm+ov" || text == "Over") prot = cross;
+        if (text == "pt+ov") PhaseIdsBlockAddAll(prot, cross);
+        if (text == "Free") perm[0] = -1;
+    } else {
+        const TCLaneGroup* opposing = MovementBack(*this, main);
+        const SIM_PhaseIdsBlock opposite = opposing ? opposing->ProtPhases() : SIM_PhaseIdsBlock{};
+        if (text == "Perm") {
+            perm = main.PermPhases();
+            if (perm[0] == 0 && movement < mainMovement) perm = main.ProtPhases();
+            if (perm[0] == 0)
+                perm[0] = GetTemplateMovementPhaseId(mSignalTimePlan->mTimePlanMainStreetOrientation, slot, SIM_THRU_MOVEMENT);
+        }
+        if (text == "Split") prot = main.ProtPhases();
+        if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P") prot[0] = DefaultProtectedLeftPhase(slot);
+        if (text == "pm+pt" || text == "Reserved") perm = main.ProtPhases();
+        if (text == "D.P+P" || text == "D.Pm") perm = opposite;
+        flashing = text == "Reserved";
+    }
+    group->SetPhases(prot, perm, flashing);
+}
+
+int TCSignal::DefaultProtectedLeftPhase(int slot) const {
+    const TCTimePlan& plan = *mSignalTimePlan;
+    const TCApproach* approach = mApproachs[slot].get();
+    const TCLaneGroup* main = approach ? approach->GetLaneGroup(approach->FindMainDirection()) : nullptr;
+    const TCLaneGroup* opposing = main ? MovementBack(*this, *main) : nullptr;
+    const int opposite = opposing ? std::max(opposing->ProtPhases()[0], 0) : 0;
+    // The left turn runs before or after the opposing through movement, in the same ring ...
+    if (opposite > 0)
+        if (const int partner = plan.SwappedPositionPhaseId(opposite)) return partner;
+    // ... or else in the other ring beside its own through movement.
+    if (const int own = main ? main->ProtPhases()[0] : 0; own > 0 && plan.mTimePlanRings[own] > 0) {
+        const auto& ring =
+            plan.mTimePlaneBarRingPosPhases[plan.mTimePlanBarriers[own]][std::max(3 - plan.mTimePlanRings[own], 1)];
+        for (const int k : {1, 2})
+            if (ring[k] > 0 && ring[k] != opposite) return ring[k];
+    }
+    return GetMovementPhaseId(plan.mTimePlanMainStreetOrientation, slot, SIM_LEFT_MOVEMENT);
+}
