@@ -3,9 +3,9 @@
 #include <functional>
 #include <QWidget>
 #include <string>
-#include <vector>
 
 class IMainWindow;
+class TIntegerValuesList;
 class TSNetwork;
 
 // The working windows of the main window, one in front at a time. Their order is that of the property sheets' type
@@ -109,7 +109,7 @@ public:
 class IMultiNodeWindow {
 public:
     virtual ~IMultiNodeWindow() = default;
-    virtual void SetIMulti(const std::vector<int>& nodes) = 0;
+    virtual void SetIMulti(const TIntegerValuesList& nodes) = 0;
 };
 
 // Each library announces its windows before the main window is made; a kind that nobody announced gets a plain sheet

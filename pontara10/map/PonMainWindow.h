@@ -1,9 +1,8 @@
 #pragma once
+#include "IntegerValuesList.h"
 #include "PonChildForm.h"
-#include <filesystem>
 #include <QPainter>
 #include <string>
-#include <vector>
 
 class RibbonItem;
 struct LineInfo;

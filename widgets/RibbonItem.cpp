@@ -1,0 +1,44 @@
+#include "RibbonItem.h"
+#include "PictureStore.h"
+
+RibbonItem::RibbonItem(const QString& name, const QString& caption, const QString& picture, QObject* parent)
+    : QAction(caption, parent), ownPicture(picture) {
+    setObjectName(name);
+    SetPicture(picture);
+    setMenuRole(QAction::NoRole);
+}
+
+void RibbonItem::SetPicture(const QString& name) {
+    picture = name;
+    setIcon(Picture(name));
+}
+
+void RibbonItem::SetHint(const QString& text) {
+    hint = text;
+    setToolTip(ToolTip());
+}
+
+void RibbonItem::SetKeyName(const QString& name) {
+    keyName = name;
+    setToolTip(ToolTip());
+}
+
+QString RibbonItem::ToolTip() const {
+    QString title = text();
+    title.remove('&');
+    const QString key = shortcut().isEmpty() ? keyName : shortcut().toString(QKeySequence::NativeText);
+    if (!key.isEmpty() && !title.endsWith('(' + key + ')')) title += " (" + key + ')';
+    if (hint.isEmpty()) return "<b>" + title.toHtmlEscaped() + "</b>";
+    return "<b>" + title.toHtmlEscaped() + "</b><br>" + hint.toHtmlEscaped();
+}
+
+void RibbonItem::SetMenu(QMenu* menu, DropDown how) {
+    drop = how;
+    setMenu(menu);
+}
+
+void RibbonItem::ShowItem(RibbonItem* item) {
+    lastItem = item;
+    SetPicture(item ? item->PictureName() : ownPicture);
+    SetDown(item && item->Down());
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "PictureStore.h"
+
+// The colours of a ribbon, its backstage and its status bar.
+struct RibbonScheme {
+    QColor accent, onAccent, accentHover; // the band with the tabs
+    QColor page, line, text, muted;       // the groups below it
+    QColor hover, pressed, down, downLine;
+    IconTones icons, iconsOnAccent;
+
+    static RibbonScheme Green();
+    static RibbonScheme Blue();
+};
