@@ -29,18 +29,6 @@ int32_t Saturated(int64_t v) {
     return static_cast<int32_t>(std::clamp<int64_t>(v, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
 }
 
-// The number with which the text begins, else 0.
-double LeadingNumber(std::string_view text) {
-    while (!text.empty() && static_cast<unsigned char>(text.front()) <= ' ') text.remove_prefix(1);
-    if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
-    const std::size_t digit = text.starts_with('-') ? 1 : 0;
-    if (digit >= text.size() || !(text[digit] == '.' || (text[digit] >= '0' && text[digit] <= '9'))) return 0;
-    double value = 0;
-    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (problem == std::errc::result_out_of_range) return digit ? -1e300 : 1e300;
-    return problem == std::errc() ? value : 0;
-}
-
 // Radians beyond this are the result of a fault; wrapping them step by step would take forever.
 bool IsSaneAngle(double& angle, const char* category) {
     if (std::abs(angle) <= 1000 * kPi) return true;
@@ -91,6 +79,17 @@ std::string FixedToStr(int32_t v, int decimals) {
     if (static_cast<int>(digits.size()) <= decimals) digits.insert(0, decimals + 1 - digits.size(), '0');
     if (decimals > 0) digits.insert(digits.size() - decimals, ".");
     return v < 0 ? "-" + digits : digits;
+}
+
+double LeadingNumber(std::string_view text) {
+    while (!text.empty() && static_cast<unsigned char>(text.front()) <= ' ') text.remove_prefix(1);
+    if (text.size() > 1 && text.front() == '+' && text[1] != '-') text.remove_prefix(1);
+    const std::size_t digit = text.starts_with('-') ? 1 : 0;
+    if (digit >= text.size() || !(text[digit] == '.' || (text[digit] >= '0' && text[digit] <= '9'))) return 0;
+    double value = 0;
+    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (problem == std::errc::result_out_of_range) return digit ? -1e300 : 1e300;
+    return problem == std::errc() ? value : 0;
 }
 
 int32_t StrToFixed(std::string_view text, int decimals, int32_t min, bool beep, int32_t max) {

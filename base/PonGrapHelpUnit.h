@@ -65,6 +65,7 @@ std::string IntToAnsiStr(int32_t v);
 std::string IntToStrZeroPad(int32_t v, int width);
 std::string IntToStrThousands(int32_t v);
 int32_t StrToIntLoose(std::string_view text);      // commas skipped, a minus anywhere negates, a blank ends the digits
+double LeadingNumber(std::string_view text);       // that with which the text begins, else 0
 double StrToFloatLoose(std::string_view text);     // blanks and commas skipped, a minus anywhere negates, nine decimals
 std::string FloatToStrErr(int decimals, double x); // "Err" for 9999
 std::string FloatToStrFixed(int decimals, double x);
