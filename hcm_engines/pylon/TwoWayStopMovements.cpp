@@ -1,0 +1,107 @@
+#include "TwoWayStopMovements.h"
+#include <algorithm>
+
+namespace pylon {
+
+static bool isFirstMajor(int direction, const bool (&free)[8]) {
+    switch (direction) {
+    case EB:
+    case NE: return true;
+    case NB: return !free[EB] && !free[NE] && !free[SE];
+    case NW: return free[WB] || free[SW];
+    case SB: return free[NW] || free[WB] || free[SW];
+    case SE: return !free[EB] && !free[NE] && !free[NB];
+    default: return false; // WB, SW
+    }
+}
+
+// Where several approaches have the name, the last one stays.
+static void copyApproachNamed(const Intersection& node, std::string_view name, Approach& target) {
+    for (int i = 0; i < listedApproaches(node); ++i)
+        if (node.approachesAtIntersection[i].recordName == name) target = node.approachesAtIntersection[i];
+}
+
+void assignApproachRoles(Intersection& node) {
+    const Occupancy at = directionOccupancy(node);
+    int major1 = -1, major2 = -1;
+    for (int k = 0; k < 8; ++k) {
+        if (!at.free[k]) continue;
+        const bool first = isFirstMajor(k, at.free);
+        copyApproachNamed(node, compassNames[k], first ? node.majorApproach1 : node.majorApproach2);
+        (first ? major1 : major2) = k;
+    }
+
+    // A missing major approach stands opposite the other one.
+    if (major1 == -1)
+        major1 = (major2 + 4) % 8;
+    else if (major2 == -1)
+        major2 = (major1 + 4) % 8;
+    // Counted on from below east, so that the first minor approach lies between the two.
+    if (major1 == SB || major1 == SE) major1 -= 8;
+
+    for (int k = 0; k < 8; ++k)
+        if (at.stop[k])
+            copyApproachNamed(node, compassNames[k], major1 < k && k < major2 ? node.minorApproach1 : node.minorApproach2);
+}
+
+double flowRate(const Movement& movement) {
+    const double peakHourFactor = movement.peakHourFactor / 100, growth = movement.growthFactor / 100;
+    if (!(peakHourFactor > 0 && growth > 0)) return movement.volume;
+    return std::max<double>(movement.volume, 0) / std::min(1.0, peakHourFactor) * growth;
+}
+
+// The list is taken in order, at most one entry a slot. With two left turns the second one takes the through slot and
+// the through movement the right one; with two right turns it is the other way round.
+void assignMovementSlots(Approach& slot) {
+    if (!approachNamed(slot)) return;
+    const Movement* next = slot.movementsAtIntersection;
+    const auto place = [&next](Movement& target) {
+        target = *next++;
+        target._flowRate = flowRate(target);
+    };
+
+    int lefts = 0, rights = 0;
+    for (const Movement& movement : slot.movementsAtIntersection) {
+        if (!hasName(movement.recordName)) break;
+        lefts += suffixLetter(movement) == 'L';
+        rights += suffixLetter(movement) == 'R';
+    }
+    const auto nextIs = [&next](char letter) { return suffixLetter(*next) == letter; };
+
+    if (nextIs('U')) place(slot.movementU);
+    if (nextIs('L') || (nextIs('T') && rights == 2)) place(slot.movementLeft);
+    if (nextIs('T') || (nextIs('L') && lefts == 2) || (nextIs('R') && rights == 2)) place(slot.movementThru);
+    if (nextIs('R') || (nextIs('T') && lefts == 2)) place(slot.movementRight);
+}
+
+static int movementPedestrians(const Approach& approach, const Movement& movement) {
+    return movementExists(approach, movement) ? movement.peds : 0;
+}
+
+void setCrossingPedestrianVolumes(Intersection& node) {
+    const auto rightTurn = [](const Approach& from) { return movementPedestrians(from, from.movementRight); };
+    const auto leftTurn = [](const Approach& from) { return movementPedestrians(from, from.movementLeft); };
+    node.majorApproach1.pedVolume = std::max(leftTurn(node.minorApproach1), rightTurn(node.minorApproach2));
+    node.majorApproach2.pedVolume = std::max(rightTurn(node.minorApproach1), leftTurn(node.minorApproach2));
+    node.minorApproach1.pedVolume = std::max(rightTurn(node.majorApproach1), leftTurn(node.majorApproach2));
+    node.minorApproach2.pedVolume = std::max(leftTurn(node.majorApproach1), rightTurn(node.majorApproach2));
+}
+
+void setMovementExistence(Intersection& node) {
+    std::fill(std::begin(node.doesMovementExist), std::end(node.doesMovementExist), RecordBool{false});
+    RecordBool* flag = node.doesMovementExist;
+    for (const Approach* major : {&node.majorApproach1, &node.majorApproach2})
+        for (const Movement* m : {&major->movementU, &major->movementLeft, &major->movementThru, &major->movementRight})
+            *flag++ = approachPresent(*major) && movementExists(*major, *m);
+    for (const Approach* minor : {&node.minorApproach1, &node.minorApproach2})
+        for (const Movement* m : {&minor->movementLeft, &minor->movementThru, &minor->movementRight})
+            *flag++ = approachPresent(*minor) && movementExists(*minor, *m);
+    for (const Approach* leg : {&node.majorApproach1, &node.majorApproach2, &node.minorApproach1, &node.minorApproach2})
+        *flag++ = leg->pedVolume != -1;
+}
+
+double approachPedestrians(const Approach& approach) {
+    return std::max<double>(approach.pedVolume, 0);
+}
+
+} // namespace pylon

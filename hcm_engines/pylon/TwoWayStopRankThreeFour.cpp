@@ -1,0 +1,148 @@
+#include "TwoWayStopCapacities.h"
+#include "TwoWayStopCapacitySupport.h"
+#include <algorithm>
+#include <cmath>
+
+namespace pylon {
+
+// A minor approach with the major traffic that it meets first (near, from the left) and last (far).
+struct MinorSide {
+    Approach& own;
+    Approach& opposite;
+    Approach& near;
+    Approach& far;
+    QueueFree queueFree;
+    bool first; // own is minorApproach1
+
+    double nearQueueFree() const { return first ? queueFree.major1 : queueFree.major2; }
+    double farQueueFree() const { return first ? queueFree.major2 : queueFree.major1; }
+};
+
+// What queues of turning traffic on a major approach leave to those who cross it.
+static double leftByQueues(double queueFree) {
+    if (queueFree == notComputed) return 1;
+    return queueFree == overCapacity ? 0 : queueFree;
+}
+
+// A two-way left-turn lane of the major street that nobody there turns from has room for one vehicle.
+static int medianStorageVehicles(const Intersection& node, const Approach& minor) {
+    if (!approachPresent(minor)) return 0;
+    const auto freeTurnLane = [](const Approach& major, const RecordBool* exists) {
+        return approachPresent(major) && major.twoWayLeftTurnLane == 1 && !exists[0] && !exists[1];
+    };
+    const int storage = minor.numberOfVehiclesInMedianStorage;
+    if (storage != 0) return storage;
+    return freeTurnLane(node.majorApproach1, node.doesMovementExist) ||
+           freeTurnLane(node.majorApproach2, node.doesMovementExist + 4);
+}
+
+double twoStageCapacity(int storage, double stage1, double stage2, double majorLeft, double oneStage) {
+    if (stage1 == overCapacity || stage2 == overCapacity) return overCapacity;
+    const double factor = round3(1 - 0.32 * std::exp(-1.3 * std::sqrt(storage)));
+    const double second = stage2 - majorLeft;
+    if (second - oneStage == 0) return notComputed;
+    const double y = round3((stage1 - oneStage) / (second - oneStage));
+    const double divisor = std::pow(y, storage + 1.0) - 1;
+    if (y != 1 && divisor == 0) return notComputed;
+    const double total = y == 1 ? factor / (storage + 1.0) * (storage * second + oneStage)
+                                : factor / divisor * (y * (std::pow(y, storage) - 1) * second + (y - 1) * oneStage);
+    return total < 0 ? overCapacity : total; // the major left turns alone take more than the second stage holds
+}
+
+static void setTwoStageCapacity(Movement& movement, int storage, double majorLeft) {
+    const double oneStage = movement._movementCapacity;
+    const double stage1 = movement._movementCapacity_stage1, stage2 = movement._movementcapacity_stage2;
+    const bool staged = storage > 0 && oneStage != notComputed && stage1 != notComputed && stage2 != notComputed;
+    movement._movementCapacity_TwoStage =
+        staged ? roundHalfUp(twoStageCapacity(storage, stage1, stage2, majorLeft, oneStage)) : oneStage;
+}
+
+static void rankThreeCapacity(const Intersection& node, const MinorSide& side, bool threeLegs) {
+    Movement& movement = threeLegs ? side.own.movementLeft : side.own.movementThru;
+    clearCapacities(movement);
+    if (!movementExists(side.own, movement)) return;
+
+    const Approach& entered = threeLegs ? side.near : side.opposite;
+    const double ownCrosswalk = round3(pedestrianImpedance(side.own, node.pedSpeed));
+    const double farCrosswalk = round3(pedestrianImpedance(entered, node.pedSpeed));
+    const double queues1 = round3(leftByQueues(side.queueFree.major1)), queues2 = round3(leftByQueues(side.queueFree.major2));
+    const double near = side.first ? queues1 : queues2, far = side.first ? queues2 : queues1;
+
+    movement._movementCapacity = reduced(movement._potentialCapacity, round3(farCrosswalk * ownCrosswalk * queues1 * queues2));
+    movement._movementCapacity_stage1 =
+        reduced(movement._potentialCapacity_stage1, round3(threeLegs ? ownCrosswalk * queues1 * queues2 : ownCrosswalk * near));
+    movement._movementcapacity_stage2 =
+        reduced(movement._potentialCapacity_stage2, threeLegs ? farCrosswalk : round3(farCrosswalk * far));
+    setTwoStageCapacity(movement, medianStorageVehicles(node, side.own), leftUTurnFlow(threeLegs ? side.far : side.near));
+}
+
+static double minorRightQueueFree(const Approach& minor) {
+    const Movement& right = minor.movementRight;
+    if (!movementExists(minor, right)) return 1;
+    if (!(right._movementCapacity > 0)) return 0;
+    return 1 - right._flowRate / right._movementCapacity;
+}
+
+static double rankFourImpedance(const MinorSide& side, double pedSpeed) {
+    double free = leftByQueues(side.nearQueueFree()) * leftByQueues(side.farQueueFree());
+    const Movement& through = side.opposite.movementThru;
+    if (movementExists(side.opposite, through) && through._movementCapacity_TwoStage > 0)
+        free *= 1 - through._flowRate / through._movementCapacity_TwoStage;
+    if (free < 0) return overCapacity;
+    const double right = minorRightQueueFree(side.opposite);
+    if (right < 0) return overCapacity;
+    // Queues of major left turns and of the minor through movement depend on one another.
+    const double adjusted = 0.65 * free - free / (free + 3) + 0.6 * std::sqrt(free);
+    return adjusted * right * pedestrianImpedance(side.own, pedSpeed) * pedestrianImpedance(side.near, pedSpeed);
+}
+
+// What the traffic of an opposing minor movement leaves of a stage; one without a capacity takes nothing.
+static double leftBy(const Approach& minor, const Movement& movement, double capacity) {
+    return movementExists(minor, movement) && capacity > 0 ? std::max(1 - movement._flowRate / capacity, 0.0) : 1;
+}
+
+static void rankFourCapacity(const Intersection& node, const MinorSide& side) {
+    Movement& left = side.own.movementLeft;
+    clearCapacities(left);
+    if (!movementExists(side.own, left)) return;
+
+    const auto crosswalk = [&](const Approach& leg) {
+        const double free = pedestrianImpedance(leg, node.pedSpeed);
+        return free > 0 ? free : 1;
+    };
+    const double impedance = rankFourImpedance(side, node.pedSpeed);
+    if (impedance > 0) left._movementCapacity = reduced(left._potentialCapacity, round3(impedance));
+
+    const double stage1 = crosswalk(side.own) * leftByQueues(side.nearQueueFree());
+    if (stage1 > 0) left._movementCapacity_stage1 = reduced(left._potentialCapacity_stage1, round3(stage1));
+
+    const Approach& opposite = side.opposite;
+    const double stage2 = crosswalk(side.near) * leftByQueues(side.farQueueFree()) *
+                          leftBy(opposite, opposite.movementThru, opposite.movementThru._movementCapacity_stage1) *
+                          leftBy(opposite, opposite.movementRight, opposite.movementRight._movementCapacity);
+    if (stage2 > 0) left._movementcapacity_stage2 = reduced(left._potentialCapacity_stage2, stage2);
+
+    setTwoStageCapacity(left, medianStorageVehicles(node, side.own), leftUTurnFlow(side.near));
+}
+
+QueueFree computeMovementCapacities(Intersection& node) {
+    for (Approach* major : {&node.majorApproach1, &node.majorApproach2}) {
+        clearCapacities(major->movementThru);
+        clearCapacities(major->movementRight);
+    }
+    const QueueFree queueFree = computeRankTwoCapacities(node);
+
+    Approach &major1 = node.majorApproach1, &major2 = node.majorApproach2;
+    const MinorSide first{node.minorApproach1, node.minorApproach2, major1, major2, queueFree, true};
+    const MinorSide second{node.minorApproach2, node.minorApproach1, major2, major1, queueFree, false};
+    const bool threeLegs = countFreeAndStopApproaches(node).stop == 1;
+    rankThreeCapacity(node, first, threeLegs);
+    rankThreeCapacity(node, second, threeLegs);
+    if (!threeLegs) {
+        rankFourCapacity(node, first);
+        rankFourCapacity(node, second);
+    }
+    return queueFree;
+}
+
+} // namespace pylon
