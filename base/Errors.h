@@ -8,6 +8,7 @@ public:
     explicit TPonError(const std::string& message) : std::runtime_error(message), Message(message) {}
     virtual std::string ClassName() const { return "TPonError"; }
     virtual std::string ParentClassName() const { return "Exception"; }
+    const char* what() const noexcept override { return Message.c_str(); }
     std::string Message;
 };
 

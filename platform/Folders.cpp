@@ -1,0 +1,116 @@
+#include "Folders.h"
+#include "CodePageText.h"
+#include <algorithm>
+#include <map>
+#include <QStandardPaths>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* kSuiteFolder = "Kestrova";
+
+fs::path Standard(QStandardPaths::StandardLocation location) {
+    return QStandardPaths::writableLocation(location).toStdString();
+}
+
+bool MakeFolder(const fs::path& folder) {
+    std::error_code ignored;
+    return fs::is_directory(folder, ignored) || fs::create_directory(folder, ignored);
+}
+
+fs::path& OtherProgramFolder() {
+    static fs::path folder;
+    return folder;
+}
+
+bool Exists(const fs::path& path) {
+    std::error_code ignored;
+    return !path.empty() && fs::exists(path, ignored);
+}
+
+// The path as the disk spells it, when its components differ from it in case only.
+fs::path FindIgnoringCase(const fs::path& path) {
+    fs::path found = path.is_absolute() ? path.root_path() : fs::path(".");
+    for (const fs::path& part : path.relative_path()) {
+        if (part.empty()) continue;
+        if (part == "." || part == ".." || Exists(found / part)) {
+            found /= part;
+            continue;
+        }
+        std::error_code problem;
+        fs::path match;
+        for (fs::directory_iterator at(found, problem), end; !problem && at != end; at.increment(problem))
+            if (SameText(FromDisplay(at->path().filename().string()), FromDisplay(part.string()))) match = at->path();
+        if (match.empty()) return {};
+        found = match;
+    }
+    return found;
+}
+
+} // namespace
+
+fs::path GetSpecialFolderPath(int folder) {
+    switch (folder) {
+    case sfDocuments: return Standard(QStandardPaths::DocumentsLocation);
+    case sfDesktop: return Standard(QStandardPaths::DesktopLocation);
+    case sfAppData:
+    case sfLocalAppData: return Standard(QStandardPaths::GenericDataLocation);
+    case sfCommonAppData: return "/var/lib";
+    case sfPictures: return Standard(QStandardPaths::PicturesLocation);
+    case sfProfile: return Standard(QStandardPaths::HomeLocation);
+    default: return {};
+    }
+}
+
+fs::path GetDefaultDocumentsFolder() {
+    for (const int base : {sfDocuments, sfProfile}) {
+        const fs::path folder = GetSpecialFolderPath(base) / kSuiteFolder;
+        if (MakeFolder(folder)) return folder;
+    }
+    return {};
+}
+
+fs::path ProgramFolder() {
+    if (!OtherProgramFolder().empty()) return OtherProgramFolder();
+    std::error_code ignored;
+    return fs::read_symlink("/proc/self/exe", ignored).parent_path();
+}
+
+void SetProgramFolder(fs::path folder) {
+    OtherProgramFolder() = std::move(folder);
+}
+
+fs::path SuiteDataFolder() {
+    return GetSpecialFolderPath(sfAppData) / kSuiteFolder;
+}
+
+fs::path ProgramDataPath(std::string_view name) {
+    const fs::path beside = ProgramFolder() / name;
+    if (::access((Exists(beside) ? beside : beside.parent_path()).c_str(), W_OK) == 0) return beside;
+    std::error_code ignored;
+    fs::create_directories(SuiteDataFolder(), ignored);
+    return SuiteDataFolder() / name;
+}
+
+IniFile& Settings(const std::string& name) {
+    static std::map<std::string, IniFile> files;
+    const fs::path folder = Standard(QStandardPaths::GenericConfigLocation) / kSuiteFolder;
+    return files.try_emplace(name, folder / name).first->second;
+}
+
+fs::path ResolveStoredPath(std::string_view stored, const fs::path& folder) {
+    if (Trim(stored).empty()) return {};
+    std::string text = ToDisplay(stored);
+    if (const fs::path asWritten(stored); Exists(asWritten)) return asWritten;
+    std::replace(text.begin(), text.end(), '\\', '/');
+    if (text.size() > 1 && text[1] == ':') text.erase(0, 2);
+
+    const fs::path path = fs::path(text).is_absolute() ? fs::path(text) : folder / text;
+    for (const fs::path& candidate : {path, folder / path.filename()}) {
+        if (Exists(candidate)) return candidate;
+        if (const fs::path found = FindIgnoringCase(candidate); Exists(found)) return found;
+    }
+    return {};
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include "IniFile.h"
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+// The system's special folders, by the numbers under which the suite knows them.
+enum SpecialFolder {
+    sfDocuments = 5,
+    sfDesktop = 16,
+    sfAppData = 26, // the user's own, where programs keep what they need
+    sfLocalAppData = 28,
+    sfCommonAppData = 35,
+    sfPictures = 39,
+    sfProfile = 40
+};
+std::filesystem::path GetSpecialFolderPath(int folder); // empty when there is none
+inline std::filesystem::path GetShellFolderPath(int folder) {
+    return GetSpecialFolderPath(folder);
+}
+
+// Where the main programs' file dialogs start: the suite's folder in the user's documents, made when missing; else the
+// one in the profile; else empty.
+std::filesystem::path GetDefaultDocumentsFolder();
+
+std::filesystem::path ProgramFolder();               // of the running executable
+void SetProgramFolder(std::filesystem::path folder); // another one, for a test
+std::filesystem::path SuiteDataFolder();             // the suite's folder in the user's application data
+
+// A file or folder that a program keeps beside its executable ("Logs", "nofile.sim"); in the user's data folder when the
+// program's own can't be written.
+std::filesystem::path ProgramDataPath(std::string_view name);
+
+// The settings that last beyond a run, one file for each name in the user's configuration folder.
+IniFile& Settings(const std::string& name = "pontara10.ini");
+
+// A path out of a stored file, as "C:\maps\Brick.BMP": as it is written, with either slash; then without regard to case;
+// then its name alone in `folder`. Empty when none of these exists.
+std::filesystem::path ResolveStoredPath(std::string_view stored, const std::filesystem::path& folder);

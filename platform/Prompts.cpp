@@ -1,0 +1,55 @@
+#include "Prompts.h"
+#include "ActivityLog.h"
+#include "Folders.h"
+#include <utility>
+
+namespace {
+
+class SilentPrompts : public IPrompts {
+public:
+    int Message(const MessagePrompt& prompt) override {
+        AddToActivityLog(prompt.caption.empty() ? "Message" : prompt.caption, prompt.text);
+        return CancelResult(prompt.buttons);
+    }
+    bool Input(const std::string&, const std::string&, std::string&) override { return false; }
+    std::vector<std::filesystem::path> OpenFiles(FilePrompt&) override { return {}; }
+    std::optional<std::filesystem::path> SaveFile(FilePrompt&) override { return std::nullopt; }
+    std::optional<std::filesystem::path> ChooseFolder(const std::string&, const std::filesystem::path&) override {
+        return std::nullopt;
+    }
+};
+
+IPrompts*& Installed() {
+    static IPrompts* prompts = nullptr;
+    return prompts;
+}
+
+constexpr const char* kAnswersSection = "Ask6";
+
+} // namespace
+
+IPrompts& Prompts() {
+    static SilentPrompts silent;
+    return Installed() ? *Installed() : silent;
+}
+
+IPrompts* SetPrompts(IPrompts* prompts) {
+    return std::exchange(Installed(), prompts);
+}
+
+int CancelResult(unsigned buttons) {
+    return buttons & mbCancel ? mrCancel : buttons & mbNo ? mrNo : buttons & mbOK ? mrOk : mrCancel;
+}
+
+int DefaultResult(unsigned buttons) {
+    return buttons & mbOK ? mrOk : buttons & mbYes ? mrYes : buttons & mbRetry ? mrRetry : mrNone;
+}
+
+int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey, int helpContext) {
+    if (const int remembered = Settings().ReadInteger(kAnswersSection, askKey)) return remembered;
+    bool dontAskAgain = false;
+    const int result = Prompts().Message(
+        {.text = text, .type = type, .buttons = buttons, .helpContext = helpContext, .dontAskAgain = &dontAskAgain});
+    if (dontAskAgain && result != mrCancel) Settings().WriteInteger(kAnswersSection, askKey, result);
+    return result;
+}

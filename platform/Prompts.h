@@ -1,0 +1,103 @@
+#pragma once
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+// What the programs ask their user. Windows answer it when there are any; a test answers from a list. Texts are in the
+// files' code page.
+
+enum MessageType { mtWarning, mtError, mtInformation, mtConfirmation, mtCustom };
+
+// Buttons are a set of bits, shown from the lowest on; each answers its own number.
+enum MessageButtons : unsigned {
+    mbYes = 1 << 0,
+    mbNo = 1 << 1,
+    mbOK = 1 << 2,
+    mbCancel = 1 << 3,
+    mbAbort = 1 << 4,
+    mbRetry = 1 << 5,
+    mbIgnore = 1 << 6,
+    mbAll = 1 << 7,
+    mbNoToAll = 1 << 8,
+    mbYesToAll = 1 << 9,
+    mbHelp = 1 << 10,
+    mbClose = 1 << 11
+};
+enum ModalResult {
+    mrNone = 0,
+    mrOk = 1,
+    mrCancel = 2,
+    mrAbort = 3,
+    mrRetry = 4,
+    mrIgnore = 5,
+    mrYes = 6,
+    mrNo = 7,
+    mrClose = 8,
+    mrHelp = 9,
+    mrAll = 12,
+    mrNoToAll = 13,
+    mrYesToAll = 14
+};
+struct MessageButton {
+    unsigned bit;
+    const char* caption;
+    int result;
+};
+constexpr MessageButton kMessageButtons[] = {{mbYes, "&Yes", mrYes},
+                                             {mbNo, "&No", mrNo},
+                                             {mbOK, "OK", mrOk},
+                                             {mbCancel, "Cancel", mrCancel},
+                                             {mbAbort, "&Abort", mrAbort},
+                                             {mbRetry, "&Retry", mrRetry},
+                                             {mbIgnore, "&Ignore", mrIgnore},
+                                             {mbAll, "&All", mrAll},
+                                             {mbNoToAll, "N&o to All", mrNoToAll},
+                                             {mbYesToAll, "Yes to &All", mrYesToAll},
+                                             {mbHelp, "&Help", mrHelp},
+                                             {mbClose, "&Close", mrClose}};
+
+struct MessagePrompt {
+    std::string text;
+    MessageType type = mtInformation;
+    unsigned buttons = mbOK;
+    std::string caption{}; // empty: the type's own
+    int helpContext = 0;
+    bool* dontAskAgain = nullptr; // when given, the dialog has the box "Do not ask again."
+};
+
+struct FileFilter {
+    std::string description;           // "Pontara files (*.pon)"
+    std::vector<std::string> patterns; // "*.pon"
+};
+struct FilePrompt {
+    std::string caption;
+    std::filesystem::path folder, name;
+    std::vector<FileFilter> filters;
+    int filter = 0;               // chosen at first; afterwards the one that the user chose
+    std::string defaultExtension; // "pon", added to a name without one
+    bool several = false;
+};
+
+class IPrompts {
+public:
+    virtual ~IPrompts() = default;
+    virtual int Message(const MessagePrompt& prompt) = 0;                                                // a ModalResult
+    virtual bool Input(const std::string& caption, const std::string& question, std::string& value) = 0; // false: cancelled
+    virtual std::vector<std::filesystem::path> OpenFiles(FilePrompt& prompt) = 0;                        // none: cancelled
+    virtual std::optional<std::filesystem::path> SaveFile(FilePrompt& prompt) = 0;                       // asks before replacing
+    virtual std::optional<std::filesystem::path> ChooseFolder(const std::string& caption, const std::filesystem::path& start) = 0;
+};
+
+// Without windows nobody can answer: messages go to the activity log, and everything counts as cancelled.
+IPrompts& Prompts();
+IPrompts* SetPrompts(IPrompts* prompts); // not owned; answers the former ones, null for none
+
+// What Esc or the close box means in a message with these buttons, and which button Enter presses.
+int CancelResult(unsigned buttons);
+int DefaultResult(unsigned buttons);
+
+// A message that its user may stop: an answer given with "Do not ask again." ticked is stored under the key and returned
+// from then on without a question. Cancel is never stored.
+int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey,
+                      int helpContext = 0);

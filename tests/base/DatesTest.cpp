@@ -1,0 +1,29 @@
+#include "Dates.h"
+#include "RegionalFormats.h"
+#include <gtest/gtest.h>
+
+TEST(Dates, AreReadInAnyUsualOrder) {
+    const struct {
+        const char* text;
+        DateFields date;
+    } cases[] = {{"03/04/2021", {2021, 3, 4}},
+                 {"25/12/2021", {2021, 12, 25}},
+                 {"2021-03-04", {2021, 3, 4}},
+                 {"Dec 25 2021", {2021, 12, 25}},
+                 {"25.12.21", {2021, 12, 25}},
+                 {"2021-25-12", {2021, 12, 25}},
+                 {"3/4/2021 2:05 pm", {2021, 3, 4, 14, 5}}};
+    for (const auto& c : cases) EXPECT_DOUBLE_EQ(TextToDate(c.text), EncodeDateTime(c.date)) << c.text;
+    for (const char* text : {"", "soon", "31/02/2021", "1/2"}) EXPECT_NEAR(TextToDate(text), Now(), 1e-3) << text;
+}
+
+TEST(Dates, CountDaysFromTheEndOf1899) {
+    EXPECT_EQ(EncodeDateTime({1900, 1, 1}), 2);
+    EXPECT_EQ(EncodeDateTime({2021, 3, 4, 12}), 44259.5);
+    EXPECT_EQ(FormatDateTime("MM/DD/YYYY HH:NN:SS", 44259.999999999), "03/05/2021 00:00:00");
+    const RegionalFormats former = Regional();
+    SetRegional({.shortDate = "d.M.yy"});
+    EXPECT_EQ(DateToDisplayText(true, 44259), "4.3.2021");
+    EXPECT_EQ(DateToDisplayText(false, 44259), "03/04/2021");
+    SetRegional(former);
+}
