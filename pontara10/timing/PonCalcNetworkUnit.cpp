@@ -1,0 +1,260 @@
+#include "PonCalcNetworkUnit.h"
+#include "ActivityLog.h"
+#include "CommonExceptionsUnit.h"
+#include "PonBaseUnit.h"
+#include "PonDetectTemplUnit.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNodeSUnit.h"
+#include <algorithm>
+
+namespace {
+
+template <typename Object> std::unique_ptr<TBaseClass> New() {
+    return std::make_unique<Object>();
+}
+
+template <typename Action> void RaisedIn(const char* place, Action action) {
+    try {
+        action();
+    } catch (std::exception& error) { RaisePreparedException(error, place); }
+}
+
+// An intersection that cannot be calculated is reported and does not stop the others.
+template <typename Action> void CalculateNode(const TCNode& node, Action action) {
+    try {
+        action();
+    } catch (const std::exception& error) {
+        const std::string text = IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
+        AddToActivityLog("Error", "Node #" + std::to_string(node.mNodeId) + " could not be calculated: " + text);
+    }
+}
+
+constexpr ChangeEnumsSet kTimingChanges{dirVol, dirLane, dirTiming, dirPhase, dirSetPhases, dirStartsCycle};
+constexpr NetworkChangeEnumsSet kSettings{NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS};
+constexpr NetworkChangeEnumsSet kEverything{NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF,
+                                            NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS};
+
+} // namespace
+
+const ObjClasses& CalculationClasses() {
+    static const ObjClasses classes = [] {
+        ObjClasses table = StoredClasses();
+        table.make[OT_APP] = New<TSApproach>;
+        table.make[OT_LG] = New<TSLaneGroup>;
+        table.make[OT_SIGNAL] = New<TSSignal>;
+        table.make[OT_UNSIG] = New<TSUnsig>;
+        table.make[OT_PHASE] = New<TSPhase>;
+        table.make[OT_TIME_PLAN] = New<TSTimePlan>;
+        return table;
+    }();
+    return classes;
+}
+
+TCalcNetwork::TCalcNetwork(INetworkHost& host, std::shared_ptr<TransDepth> depth)
+    : TCNetwork(CalculationClasses(), host), mDepth(std::move(depth)) {}
+
+void TCalcNetwork::copyData(const TCNetwork& source) {
+    if (const auto* network = dynamic_cast<const TCalcNetwork*>(&source)) {
+        mNetworkCurChanges = network->mNetworkCurChanges;
+        mNetworkChangedFlags = network->mNetworkChangedFlags;
+    }
+    TCNetwork::copyData(source);
+}
+
+// ---- transactions ----
+
+void TCalcNetwork::BeginTrans(bool undo) {
+    if (mDepth->level++ == 0 && undo) BeginUndoRecord();
+}
+
+void TCalcNetwork::EndTrans(EFlags how) {
+    if (mDepth->level < 1) return;
+    if (how.Has(efForceOut) && mDepth->level > 1) {
+        mDepth->level = 1;
+        ++mDepth->epoch;
+    }
+    // A level is closed on every way out.
+    struct Closing {
+        TransDepth& depth;
+        ~Closing() { --depth.level; }
+    };
+    const bool outermost = mDepth->level == 1;
+    const bool recalculates = !how.Has(efNoRecalc);
+    {
+        const Closing closing{*mDepth};
+        if (outermost && !how.Has(efInUndo)) RaisedIn("TSNetwork.EndTrans (EndUndoRecord)", [&] { EndUndoRecord(); });
+        if (recalculates && (outermost || how.Has(efRecalc)))
+            RaisedIn("TSNetwork.EndTrans (RecalculateNetwork)", [&] { RecalculateNetwork(!how.Has(efNoFlows)); });
+        if (outermost && recalculates && !how.Has(efNoUpdate)) RaisedIn("TSNetwork.EndTrans", [&] { UpdateViews(); });
+    }
+    if (mDepth->level > 0) return;
+    mNetworkChangedFlags = {};
+    for (const auto& node : nodes)
+        if (node) node->mNodeChangedFlags = {};
+}
+
+void TCalcNetwork::AbandonTrans() {
+    if (mDepth->level < 1) return;
+    if (mDepth->level == 1) EndUndoRecord();
+    --mDepth->level;
+}
+
+void TCalcNetwork::CancelTrans() {
+    EndUndoRecord();
+    mDepth->level = 0;
+    ++mDepth->epoch;
+}
+
+// ---- recalculation ----
+
+void TCalcNetwork::RecalculateNetwork(bool flows) {
+    struct Busy {
+        INetworkHost& host;
+        explicit Busy(INetworkHost& h) : host(h) { host.Busy(true); }
+        ~Busy() { host.Busy(false); }
+    } const busy(Host());
+
+    RaisedIn("TSNetwork.RecalculateNetwork", [&] {
+        const bool settingsChanged = mNetworkCurChanges.HasAny(kSettings);
+        for (int id = 1; id <= mMaxNodeId; ++id)
+            if (const TCNode* node = NetNode(id); node && node->mNodeCurChanges.Has(dirSetLGs)) LGCleanUp(id);
+        for (int id = 1; id <= mMaxNodeId; ++id)
+            if (TCNode* node = NetNode(id)) CalculateNode(*node, [&] { RecalculateNode(*node, settingsChanged); });
+        ReferenceOffsets(settingsChanged);
+        for (int id = 1; id <= mMaxNodeId; ++id)
+            if (TCNode* node = NetNode(id)) HandOverChanges(*node);
+        if (flows) RaisedIn("TSNetwork.RecalculateNetwork (RecalcFlows)", [&] { RecalcFlows(); });
+        if (!mNetworkCurChanges.Has(NET_DONT_SET_DIRTY) && !mNetworkCurChanges.Without(NET_CHANGED_NEW_OR_OLD).Empty())
+            mNetworkIsChanged = true;
+        mNetworkChangedFlags += mNetworkCurChanges;
+        mNetworkCurChanges = {};
+    });
+}
+
+void TCalcNetwork::RecalculateNode(TCNode& node, bool settingsChanged) {
+    TSSignal* signal = AsSignal(&node);
+    TSTimePlan* plan = signal ? signal->SPlan() : nullptr;
+    if (plan && node.mNodeCurChanges.Has(DIR_READ_KTDF_PHASE)) {
+        plan->UpdateMaxSplit();
+        node.mNodeCurChanges -= DIR_READ_KTDF_PHASE;
+    }
+    if (plan && node.mNodeCurChanges.Has(dirSetSplits))
+        plan->OptimizeSplits(0);
+    else if (plan && node.mNodeCurChanges.HasAny(kTimingChanges))
+        plan->SetCYcle();
+    if (node.mNodeCurChanges.Empty() && !settingsChanged) return;
+    if (!plan) return node.RecalcUnsig();
+    plan->RecalcIntFactors(3);
+    plan->SetTimePlanNodesNeedToRecalc();
+}
+
+// Signals of one cycle measure their offsets from one master.
+void TCalcNetwork::ReferenceOffsets(bool settingsChanged) {
+    constexpr int kMixed = -1;
+    int common = 0;
+    for (int id = 1; id <= mMaxNodeId; ++id) {
+        TCNode* node = NetNode(id);
+        if (!node || (node->mNodeCurChanges.Empty() && !settingsChanged)) continue;
+        const bool loaded = node->mNodeCurChanges.Has(dirLoad) || node->mNodeCurChanges.Empty();
+        if (!mNetworkCurChanges.Has(NET_DONT_SET_DIRTY) && (!loaded || settingsChanged)) mNetworkIsChanged = true;
+        const TCTimePlan* plan = node->Plan();
+        if (!plan || plan->TimePlanControlTypeIsActuated() ||
+            !node->mNodeCurChanges.HasAny({dirTiming, dirAct, dirPhase, dirStartsCycle}))
+            continue;
+        if (common == 0)
+            common = plan->mTimePlanCycle;
+        else if (common != kMixed && !CyclesCompatible(common, plan->mTimePlanCycle))
+            common = kMixed;
+    }
+    if (common > 0)
+        AdjustOffsets2(common, 0, true);
+    else if (common == kMixed)
+        AdjustAllCycleOffsets(true);
+}
+
+void TCalcNetwork::HandOverChanges(TCNode& node) {
+    const ChangeEnumsSet changes = node.mNodeCurChanges;
+    node.mNodeChangedFlags += changes;
+    if (TSSignal* signal = AsSignal(&node)) {
+        const bool all = mNetworkCurChanges.HasAny(kEverything);
+        if (all || !changes.Without({dirTrivial, dirMapView}).Empty()) signal->mSignal_NeedsRecalc = true;
+        if (all || !changes.Without({dirTrivial, dirLoad, dirMapView}).Empty()) {
+            signal->SetNeedsMOE();
+            if (signal->SPlan()) signal->SPlan()->bNeedsNC = true;
+        }
+        if (signal->SPlan()) signal->SPlan()->mDesiredOffset = -1; // it has been imposed
+    }
+    if (node.IsIntersection()) CalcNodeODFlows(!mNetworkCurChanges.Empty(), node);
+    node.mNodeCurChanges = {};
+}
+
+void CalcNodeODFlows(bool bForce, TCNode& node) {
+    ForEachApproach(node, [&](TSApproach& approach) {
+        if (approach.mAppSourceNodeId == 0 || !approach.bLinkWeights) return;
+        if (!bForce && node.mNodeCurChanges.Empty()) {
+            int entry = 0;
+            const TCNode* upstream = node.GetNodeNet().NetNode(node.FindNextIntersection(approach.mApproachId, entry, true));
+            if (!upstream || upstream->mNodeCurChanges.Empty()) return;
+        }
+        approach.CalcODVolFlows(false);
+    });
+}
+
+// ---- flows and measures ----
+
+void TCalcNetwork::RecalcFlows() {
+    const bool optimising = mNetOptimizationState != ioOff;
+    std::vector<TSSignal*> signals;
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (TSSignal* signal = AsSignal(NetNode(id)); signal && signal->SPlan()) signals.push_back(signal);
+
+    if (!optimising) {
+        Host().Status("Recalc Network");
+        const bool redo = mNetworkCurChanges.HasAny(
+            {NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS});
+        for (TSSignal* signal : signals) {
+            if (signal->SPlan()->mTimePlanNodesIds[1] != signal->mNodeId) continue;
+            bool changed = false;
+            signal->SPlan()->FindInputs(redo, changed);
+            if (changed) signal->mSignal_NeedsRecalc = true;
+        }
+    }
+    // Each pass carries the platoons one signal further.
+    const sFlowRecalcs flags = mNetOptimizationState == ioIncr ? sFlowRecalcs{frIncOpt, fr35Only} : sFlowRecalcs();
+    for (int pass = 1; pass <= kFlowPasses; ++pass)
+        for (TSSignal* signal : signals) {
+            if (!signal->mSignal_NeedsRecalc && (pass == 1 || !signal->neighborNeedsRecalc())) continue;
+            CalculateNode(*signal, [&] { signal->SetDeparts(flags, pass); });
+            signal->mSignal_NeedsRecalc = true;
+        }
+    for (TSSignal* signal : signals)
+        if (std::exchange(signal->mSignal_NeedsRecalc, false)) signal->mSignal_NeedsMOE = true;
+    if (!optimising) Host().Status("");
+}
+
+namespace {
+
+template <typename Action> void ForNodes(const TCNetwork& net, int id, Action action) {
+    if (id > kMaxNodeId) ThrowRangeError("node number");
+    const int first = id > 0 ? id : 1, last = id > 0 ? id : net.mMaxNodeId;
+    for (int i = first; i <= last; ++i)
+        if (TSSignal* signal = AsSignal(net.NetNode(i)); signal && signal->SPlan()) action(*signal);
+}
+
+} // namespace
+
+void TCalcNetwork::CalcNatCycs(int node) {
+    ForNodes(*this, node, [](TSSignal& signal) {
+        if (!signal.SPlan()->bNeedsNC) return;
+        CalculateNode(signal, [&] { signal.SPlan()->CalcNaturalCyc(); });
+        signal.SPlan()->bNeedsNC = false;
+    });
+}
+
+void TCalcNetwork::CalcNetMOEs(int node) {
+    ForNodes(*this, node, [](TSSignal& signal) {
+        if (!signal.mSignal_NeedsMOE) return;
+        CalculateNode(signal, [&] { signal.CalcNodeMOEs(); });
+        signal.mSignal_NeedsMOE = false;
+    });
+}

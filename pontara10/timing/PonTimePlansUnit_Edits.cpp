@@ -1,0 +1,155 @@
+// Plans: edits.
+#include "ActivityLog.h"
+#include "PonCalcNetworkUnit.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNodeSUnit.h"
+#include "PonTimePlansUnit.h"
+#include <algorithm>
+
+namespace {
+
+// 206 names phases 2 and 6, 20608 three of them.
+std::vector<int> PhasesOfNumber(int number) {
+    std::vector<int> phases;
+    for (; number > 0; number /= 100)
+        if (const int phase = number % 100; phase >= 1 && phase <= kMaxPhaseId) phases.insert(phases.begin(), phase);
+    return phases;
+}
+
+} // namespace
+
+void TSTimePlan::SetTimePlanData(int dat, SIM_DataTypeEnum item) {
+    NetTrans trans(*mTimePlanNet);
+    // Undo first, then the change, then what it touches.
+    const auto change = [this](ChangeEnumsSet changes, auto action) {
+        saveForUndo();
+        action();
+        AddToTimePlanChanges(changes);
+    };
+    const auto store = [&](auto& field, int value, ChangeEnumsSet changes) {
+        if (static_cast<int>(field) == value) return false;
+        change(changes, [&] { field = static_cast<std::remove_reference_t<decltype(field)>>(value); });
+        return true;
+    };
+    const auto setControlType = [&](bool soft) {
+        if (store(mTimePlanControlType, dat & 0xFF, {dirTiming, dirMapView})) SetPhaseControls(soft);
+    };
+    const int flag = dat & 0xFF;
+
+    if (item == itFixed) {
+        store(mTimePlanIsLocked, flag, dirTrivial);
+    } else if (!mTimePlanIsLocked) {
+        switch (item) {
+        case itCycle: change(dirTiming, [&] { OptimizeSplits(dat); }); break;
+        case itMaxCycle:
+            if (dat < mTimePlanCycle) change(dirTiming, [&] { OptimizeSplits(dat); });
+            break;
+        case itRefPhase:
+            change(dirTiming, [&] {
+                const bool floating = GetCoordinationMode() == cmFloat;
+                SetRefPhases(PhasesOfNumber(dat));
+                if (floating) SetCoordinationMode(cmFloat);
+                SetPhaseControls(true);
+            });
+            break;
+        case itRefPos: store(RefPos, dat, dirTiming); break;
+        case itMasterInt:
+            saveForUndo();
+            AddToTimePlanChanges(dirTrivial);
+            if (flag == 0) mFirstNodeIsMaster = false;
+            CalcNetwork(*mTimePlanNet).AdjustOffsets2(mTimePlanCycle, flag == 0 ? 0 : mTimePlanNodesIds[1], false);
+            break;
+        case itControlType: setControlType(mTimePlanControlType != PRETIMED_CONTROLLER_TYPE); break;
+        case itControlTypeSoft: setControlType(true); break;
+        case itOffset:
+            if (const int offset = ModCycle(dat, mTimePlanCycle); offset != GetTimePlanOffset())
+                change(dirTiming, [&] { SetOffsetForInt(offset); });
+            break;
+        case itYield: store(YieldPoint, dat, dirTiming); break;
+        case itFlashingYellowArrow: store(mFlashingYellowArrowBits, dat, dirTiming); break;
+        case itFlashDontWalk: store(mFlashDontWalk, flag, dirTiming); break;
+        case itStopInWalk: store(mStopInWalk, flag, dirTiming); break;
+        case itNoReactionDelayOnYellow: store(mNoReactionDelayOnYellow, flag, dirTiming); break;
+        case itCoordinationMode:
+            if (dat == GetCoordinationMode()) break;
+            change(dirTiming, [&] {
+                SetCoordinationMode(static_cast<eCoordinationMode>(dat));
+                SetPhaseControls(true);
+            });
+            break;
+        default: break;
+        }
+    }
+    trans.end();
+}
+
+void TSTimePlan::UpdateTimePlanControllerType(bool coordinated) {
+    const SIM_ControlTypeEnum scanned = ScanControlType();
+    SetTimePlanData(scanned == PRETIMED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE
+                    : coordinated                       ? ACT_COORDINATED_CONTROLLER_TYPE
+                                                        : scanned,
+                    itControlTypeSoft);
+}
+
+void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
+    if (mTimePlanIsLocked) return;
+    NetTrans trans(*mTimePlanNet);
+    saveForUndo();
+    const SIM_ControlTypeEnum scanned = ScanControlType();
+    const bool fixedCycle = input.cycle > 0;
+    if (fixedCycle) {
+        mTimePlanCycle = Narrow<int16_t>(input.cycle);
+        SetTimePlanData(scanned == PRETIMED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE : ACT_COORDINATED_CONTROLLER_TYPE,
+                        itControlTypeSoft);
+    } else {
+        SetTimePlanData(scanned == ACTUATED_CONTROLLER_TYPE ? ACTUATED_CONTROLLER_TYPE : SEMI_CONTROLLER_TYPE, itControlTypeSoft);
+    }
+    for (int id = 1; id <= kMaxPhaseId; ++id) {
+        TSPhase* phase = GetPhaseObject(id);
+        if (!phase) continue;
+        phase->SetPhaseData(input.splits[id], itmaxSplit);
+        if (SwappedPositionPhaseId(id) > 0) phase->SetPhaseData((input.leads[id] ^ 1) & 127, itLagging);
+    }
+    AddToTimePlanChanges({dirTiming, dirStartsCycle});
+    if (fixedCycle) {
+        SetRefPhases(input.refPhases.items);
+        SetTimePlanData(input.refTo, itRefPos);
+        int offset = input.offset;
+        if (const int reference = GetOffsetRefPhase(); input.refTo == refYellow && reference > 0)
+            offset += input.clearance - GetPhaseObject(reference)->PhaseYelPlusRedTime();
+        setDynPhases();
+        SetCYcle();
+        SetTimePlanData(offset, itOffset);
+    }
+    trans.end();
+}
+
+void TSTimePlan::Adopt(int nodeId) {
+    TSSignal* signal = AsSignal(mTimePlanNet->NetNode(nodeId));
+    if (!signal || signal->Plan() == this) return;
+    if (mTimePlanNodeNumber >= mTimePlanNodesIds.size) {
+        AddToActivityLog("Error",
+                         "Node #" + std::to_string(nodeId) + " keeps its own timing plan: eight signals share the other one.");
+        return;
+    }
+    NetTrans trans(*mTimePlanNet);
+    const auto former = signal->GetTimePlan();
+    saveForUndo();
+    if (former) former->saveForUndo();
+    AddRef(nodeId);
+    bool phasesMissing = false;
+    for (int id = 1; id <= kMaxPhaseId && former; ++id) {
+        const TCPhase* phase = GetPhaseObject(id) ? nullptr : former->GetCPhaseObject(id);
+        if (!phase) continue;
+        if (mTimePlanRings[id] == 0)
+            phasesMissing = true;
+        else
+            SetPhase(id, DuplicatePhase(*phase));
+    }
+    if (former) former->RemoveRef(nodeId);
+    signal->SetTimePlan(shared_from_this());
+    AddToTimePlanChanges(dirSetPhases);
+    if (former) former->AddToTimePlanChanges(dirSetPhases);
+    if (phasesMissing) signal->RemoveInactivePhases();
+    trans.end();
+}
