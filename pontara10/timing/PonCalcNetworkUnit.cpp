@@ -73,21 +73,28 @@ void TCalcNetwork::EndTrans(EFlags how) {
         mDepth->level = 1;
         ++mDepth->epoch;
     }
-    // A level is closed on every way out.
-    struct Closing {
-        TransDepth& depth;
-        ~Closing() { --depth.level; }
-    };
     const bool outermost = mDepth->level == 1;
     const bool recalculates = !how.Has(efNoRecalc);
     {
-        const Closing closing{*mDepth};
+        const struct Closing { // on every way out
+            TransDepth& depth;
+            ~Closing() { --depth.level; }
+        } closing{*mDepth};
         if (outermost && !how.Has(efInUndo)) RaisedIn("TSNetwork.EndTrans (EndUndoRecord)", [&] { EndUndoRecord(); });
         if (recalculates && (outermost || how.Has(efRecalc)))
             RaisedIn("TSNetwork.EndTrans (RecalculateNetwork)", [&] { RecalculateNetwork(!how.Has(efNoFlows)); });
-        if (outermost && recalculates && !how.Has(efNoUpdate)) RaisedIn("TSNetwork.EndTrans", [&] { UpdateViews(); });
     }
-    if (mDepth->level > 0) return;
+    if (!outermost) return;
+    if (recalculates && !how.Has(efNoUpdate)) {
+        // What is edited during the refresh is a transaction of its own; the flags stay until the last refresh is through.
+        ++mRefreshes;
+        const struct Refreshed {
+            int& refreshes;
+            ~Refreshed() { --refreshes; }
+        } refreshed{mRefreshes};
+        RaisedIn("TSNetwork.EndTrans", [&] { UpdateViews(); });
+    }
+    if (mRefreshes > 0) return;
     mNetworkChangedFlags = {};
     for (const auto& node : nodes)
         if (node) node->mNodeChangedFlags = {};
@@ -132,20 +139,29 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
 }
 
 void TCalcNetwork::RecalculateNode(TCNode& node, bool settingsChanged) {
-    TSSignal* signal = AsSignal(&node);
-    TSTimePlan* plan = signal ? signal->SPlan() : nullptr;
-    if (plan && node.mNodeCurChanges.Has(DIR_READ_KTDF_PHASE)) {
-        plan->UpdateMaxSplit();
-        node.mNodeCurChanges -= DIR_READ_KTDF_PHASE;
+    const TSSignal* signal = AsSignal(&node);
+    if (signal && signal->SPlan()) {
+        // A plan is worked out once for all its signals.
+        if (signal == signal->SPlan()->Signals().front()) RecalculatePlan(*signal->SPlan(), settingsChanged);
+    } else if (settingsChanged || !node.mNodeCurChanges.Empty()) {
+        node.RecalcUnsig();
     }
-    if (plan && node.mNodeCurChanges.Has(dirSetSplits))
-        plan->OptimizeSplits(0);
-    else if (plan && node.mNodeCurChanges.HasAny(kTimingChanges))
-        plan->SetCYcle();
-    if (node.mNodeCurChanges.Empty() && !settingsChanged) return;
-    if (!plan) return node.RecalcUnsig();
-    plan->RecalcIntFactors(3);
-    plan->SetTimePlanNodesNeedToRecalc();
+}
+
+void TCalcNetwork::RecalculatePlan(TSTimePlan& plan, bool settingsChanged) {
+    ChangeEnumsSet changes;
+    for (TSSignal* signal : plan.Signals()) {
+        changes += signal->mNodeCurChanges;
+        signal->mNodeCurChanges -= DIR_READ_KTDF_PHASE;
+    }
+    if (changes.Has(DIR_READ_KTDF_PHASE)) plan.UpdateMaxSplit();
+    if (changes.Has(dirSetSplits))
+        plan.OptimizeSplits(0);
+    else if (changes.HasAny(kTimingChanges))
+        plan.SetCYcle();
+    if (changes.Empty() && !settingsChanged) return;
+    plan.RecalcIntFactors(3);
+    plan.SetTimePlanNodesNeedToRecalc();
 }
 
 // Signals of one cycle measure their offsets from one master.
@@ -182,7 +198,7 @@ void TCalcNetwork::HandOverChanges(TCNode& node) {
             signal->SetNeedsMOE();
             if (signal->SPlan()) signal->SPlan()->bNeedsNC = true;
         }
-        if (signal->SPlan()) signal->SPlan()->mDesiredOffset = -1; // it has been imposed
+        if (signal->SPlan() && !changes.Empty()) signal->SPlan()->ForgetFileInput();
     }
     if (node.IsIntersection()) CalcNodeODFlows(!mNetworkCurChanges.Empty(), node);
     node.mNodeCurChanges = {};

@@ -3,7 +3,7 @@
 #include "PonNetworkUnit.h"
 #include <memory>
 
-class TSSignal;
+class TSTimePlan;
 
 // Calculation-side objects for every kind of record.
 const ObjClasses& CalculationClasses();
@@ -53,10 +53,12 @@ protected:
 
 private:
     void RecalculateNode(TCNode& node, bool settingsChanged);
+    void RecalculatePlan(TSTimePlan& plan, bool settingsChanged);
     void ReferenceOffsets(bool settingsChanged);
     void HandOverChanges(TCNode& node);
 
     std::shared_ptr<TransDepth> mDepth;
+    int mRefreshes = 0; // under way, one inside another
 };
 
 inline TCalcNetwork& CalcNetwork(TCNetwork& net) {

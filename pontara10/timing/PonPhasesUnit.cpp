@@ -49,7 +49,6 @@ void TSPhase::AssignPhase(const TCPhase& source) {
 
 void TSPhase::UpdatePhaseMaxSplit() {
     if (mSPhaseDatMaxGreen > 0) maxSplit = Narrow<int16_t>(mSPhaseDatMaxGreen + PhaseYelPlusRedTime());
-    mSPhaseDatMaxGreen = 0;
 }
 
 TSPhase* TSPhase::Partner() const {

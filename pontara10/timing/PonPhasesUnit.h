@@ -36,7 +36,7 @@ public:
     IndexedArray<TActInfo, 1, 6> actinfo;
     std::vector<TSLaneGroup*> lgListExtend; // whose detectors extend the phase
     std::vector<TSLaneGroup*> lgListCall;   // whose detectors call it
-    int16_t mSPhaseDatMaxGreen = 0;         // as last set, 0 for never
+    int16_t mSPhaseDatMaxGreen = 0;         // as set since the last recalculation, 0 for none
 
 private:
     enum eCheck { chMinGreen, chPedestrian, chGreenFromSplit, chSplit };

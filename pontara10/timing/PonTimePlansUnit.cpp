@@ -241,6 +241,12 @@ void TSTimePlan::UpdateMaxSplit() {
         if (TSPhase* object = GetPhaseObject(phase)) object->UpdatePhaseMaxSplit();
 }
 
+void TSTimePlan::ForgetFileInput() {
+    mDesiredOffset = -1;
+    for (int phase = 1; phase <= kMaxPhaseId; ++phase)
+        if (TSPhase* object = GetPhaseObject(phase)) object->mSPhaseDatMaxGreen = 0;
+}
+
 // ---- start times ----
 
 void TSTimePlan::SetCYcle() {

@@ -48,7 +48,8 @@ public:
     int GetMaxSplit(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlock& perm) const;
     void SetOffsetForInt(int time);
     void IncreaseTimePlanOffset(int change, bool inRecalculation);
-    void UpdateMaxSplit();
+    void UpdateMaxSplit();  // from the maximum greens that a file brought
+    void ForgetFileInput(); // once it has been applied, later edits count
 
     // Edits
     void SetTimePlanData(int dat, SIM_DataTypeEnum item);

@@ -1,0 +1,59 @@
+#pragma once
+#include "NetworkBuilder.h"
+#include "PonCalcNetworkUnit.h"
+#include "PonNodeSUnit.h"
+
+// One signal with a road on each side, only through traffic, 50 s of north-south green and clearance, 40 s of east-west.
+// Small enough to follow every figure by hand.
+//
+//                 SBT 600, one lane
+//   EBT 500, one lane     WBT 700, one lane        phases 2 NBT, 6 SBT, 4 EBT, 8 WBT
+//                 NBT 1000, two lanes
+struct N1 {
+    N1() {
+        net.netCycle = 900;
+        net.yellowTime = 35;
+        net.allRedTime = 5;
+        net.minSplit = net.minSplitThru = 200;
+        net.DefRefTo = refGreen;
+        net.defRefPhase = 206;
+        net.mDefaultControl = PRETIMED_CONTROLLER_TYPE;
+        net.mDefaultPeakHourFactor = 100;
+        net.DefHV = 0;
+        net.DefWidth = 12;
+        net.mBaseSaturationFlowRate = 1900;
+        net.defNoRTOR = true;
+        net.mVehLength = 25;
+        net.mAnalysisPeriodMins = 15;
+        net.refCycle = 120;
+        net.defPedPhases = false;
+        net.defLostTimeAdjust = 0;
+        net.maxCycle = 1500;
+
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Signal(5, 0, 0);
+        town.External(1, 0, -2000);
+        town.External(2, 0, 2000);
+        town.External(3, -2000, 0);
+        town.External(4, 2000, 0);
+        town.Street("Main Street", 30, {1, 5, 2});
+        town.Street("Oak Street", 30, {3, 5, 4});
+        town.Connect();
+        town.Leg(5, "NB", {0, 0}, {2, 1000}, {0, 0});
+        town.Leg(5, "SB", {0, 0}, {1, 600}, {0, 0});
+        town.Leg(5, "EB", {0, 0}, {1, 500}, {0, 0});
+        town.Leg(5, "WB", {0, 0}, {1, 700}, {0, 0});
+        town.Timing(5, PRETIMED_CONTROLLER_TYPE, 0, {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
+        for (const int phase : {2, 4, 6, 8}) plan().GetPhaseObject(phase)->mPhaseRecall = MAX_RECALL;
+        signal().AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
+        trans.end();
+    }
+
+    TSSignal& signal() { return *AsSignal(net.NetNode(5)); }
+    TSTimePlan& plan() { return *signal().SPlan(); }
+    TSPhase& phase(int id) { return *plan().GetPhaseObject(id); }
+    TSLaneGroup& through(const char* approach) { return *SLaneGroup(signal(), NetworkBuilder::Slot(approach), LN_THRU); }
+
+    TCalcNetwork net;
+};
