@@ -1,0 +1,198 @@
+#include "PonGrapHelpUnit.h"
+#include "PonPropInputs.h"
+#include "PonPropUnit.h"
+#include <QApplication>
+#include <QClipboard>
+#include <QTest>
+
+namespace {
+
+enum Rows { Header, Lanes, Volume, Speed, Name, Width, Kind, Check, Phases, Output, RowCount };
+
+// Two approaches of two movements. The owner keeps the values, as a sheet over a network would.
+class PropSheetTest : public testing::Test {
+protected:
+    PropSheetTest() {
+        sheet.SetColCount(5);
+        sheet.SetRowCount(RowCount);
+        for (int col = 1; col <= 4; ++col) sheet.SetColInfo({col <= 2 ? 4 : 6, 3 + col % 2, "EBL"}, col);
+        const TRowInfo rows[] = {
+            {},
+            {riNumber, 0, 8},
+            {riNumber, 0, 2000},
+            {riOverDec, 10, 75, 0}, // a link may hold 85 all the same
+            {riLongString, 0, 60},
+            {riDecimal, 0, 5000, 2},
+            {riCombo, 0, 3, 0, {"Perm", "Prot", "Split"}},
+            {riCheck, 0, 2},
+            {riStringErr, 0, 8},
+            {riOutput, 0, 100},
+        };
+        for (int row = 0; row < RowCount; ++row) sheet.SetRowInfo(rows[row], row);
+        sheet.OnPostChange = [this](int col, int row, int value, const std::string& text) {
+            posts.push_back({col, row, value, text});
+            if (row == Speed) speed[col] = MakeOverridden(value);
+            Fill();
+        };
+        sheet.OnRevert = [this](int col, int row, int, const std::string&) {
+            reverts.push_back({col, row});
+            speed[col] = OverridableRaw(85);
+            Fill();
+        };
+        for (SIM_Overridable& s : speed) s = OverridableRaw(85);
+        {
+            const TSheetSetUp setUp(sheet);
+            for (int col = 1; col <= 4; ++col) {
+                sheet.SetCellLong(col, Lanes, col, csNormal);
+                sheet.SetCellLong(col, Volume, 100 * col, col == 2 ? csDisabled : csNormal);
+                sheet.SetCellString(col, Name, col <= 2 ? "Main Street" : "Oak Street", csNormal);
+                sheet.SetCellLong(col, Width, 1200, csNormal);
+                sheet.SetCellLong(col, Kind, 1, csNormal);
+                sheet.SetCellLong(col, Check, 2, col == 2 ? csDisabled : csNormal);
+                sheet.SetCellString(col, Phases, "10 11 12 13", csNormal); // longer than the row takes
+                sheet.SetCellLong(col, Output, 7, csOutput);
+            }
+        }
+        Fill();
+        sheet.UpdateApproachCellSizes();
+        sheet.resize(700, 400);
+        sheet.show();
+        sheet.activateWindow();
+        sheet.setFocus();
+        QApplication::processEvents();
+    }
+    void Fill() {
+        const TSheetSetUp setUp(sheet);
+        for (int col = 1; col <= 4; ++col) sheet.SetCellOverridable(col, Speed, speed[col]);
+    }
+    void Key(Qt::Key key, Qt::KeyboardModifiers held = {}) { QTest::keyClick(QApplication::focusWidget(), key, held); }
+    void Type(const char* text) { QTest::keyClicks(QApplication::focusWidget(), text); }
+    void GoTo(int col, int row) { sheet.SetCol(col), sheet.SetRow(row); }
+    TGridCoord Current() const { return {sheet.Col(), sheet.Row()}; }
+    QColor TypedColour() const { return QApplication::focusWidget()->palette().color(QPalette::Text); }
+
+    struct Post {
+        int col, row, value;
+        std::string text;
+        bool operator==(const Post&) const = default;
+    };
+    TPropSheet sheet;
+    SIM_Overridable speed[5];
+    std::vector<Post> posts;
+    std::vector<TGridCoord> reverts;
+};
+
+TEST_F(PropSheetTest, PassingOverEveryCellChangesNothing) {
+    for (int i = 0; i < 100; ++i) Key(Qt::Key_Tab);
+    for (int i = 0; i < 100; ++i) Key(Qt::Key_Backtab, Qt::ShiftModifier);
+    for (int col = 1; col <= 4; ++col)
+        for (int row = 1; row < RowCount; ++row) GoTo(col, row);
+    EXPECT_TRUE(posts.empty());
+    EXPECT_TRUE(reverts.empty());
+    EXPECT_EQ(sheet.GetCells(3, Phases), "10 11 12 13");
+    EXPECT_EQ(sheet.GetCells(3, Speed), "85");
+}
+
+TEST_F(PropSheetTest, WorksWithTheKeysAlone) {
+    Type("3");
+    Key(Qt::Key_Return);
+    Type("4");
+    Key(Qt::Key_Tab);
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Lanes, 3, "3"}, {2, Lanes, 4, "4"}}));
+    GoTo(1, Volume);
+    Key(Qt::Key_Tab); // over the disabled cell
+    EXPECT_EQ(Current(), (TGridCoord{3, Volume}));
+    Type("77");
+    Key(Qt::Key_Escape);
+    Key(Qt::Key_Down);
+    EXPECT_EQ(posts.size(), 2u);
+    GoTo(1, Name);
+    Key(Qt::Key_Tab); // over the whole approach
+    EXPECT_EQ(Current(), (TGridCoord{3, Name}));
+    GoTo(1, Check);
+    Key(Qt::Key_Space);
+    EXPECT_EQ(posts.back(), (Post{1, Check, 0, "0"}));
+    GoTo(1, Kind);
+    Type("s");
+    EXPECT_EQ(posts.size(), 3u); // a choice in the closed list counts when the cell is left
+    Key(Qt::Key_Right);
+    EXPECT_EQ(posts.back(), (Post{1, Kind, 2, "Split"}));
+}
+
+TEST_F(PropSheetTest, ColoursTellTypedFromCalculatedValues) {
+    GoTo(1, Speed);
+    EXPECT_EQ(TypedColour(), QColor(Qt::blue));
+    Type("6");
+    EXPECT_EQ(TypedColour(), QColor(Qt::red));
+    Type("0");
+    Key(Qt::Key_Down);
+    EXPECT_EQ(posts.back(), (Post{1, Speed, 60, "60"}));
+    EXPECT_EQ(sheet.CellState(1, Speed), csOverride);
+    GoTo(1, Speed);
+    EXPECT_EQ(TypedColour(), QColor(Qt::red));
+    Type("55"); // typed, then taken back
+    Key(Qt::Key_F12);
+    EXPECT_EQ(reverts, (std::vector<TGridCoord>{{1, Speed}}));
+    EXPECT_EQ(sheet.GetCells(1, Speed), "85");
+    EXPECT_EQ(Current(), (TGridCoord{2, Speed}));
+    Key(Qt::Key_Delete); // an emptied value is a revert as well
+    Key(Qt::Key_Down);
+    EXPECT_EQ(reverts.size(), 2u);
+    EXPECT_EQ(posts.size(), 1u);
+}
+
+TEST_F(PropSheetTest, LimitsWhatIsTyped) {
+    const struct {
+        int row;
+        const char* typed;
+        int value;
+        const char* text;
+    } cases[] = {{Width, "12.346", 1235, "12.35"}, {Width, "99", 5000, "50.00"}, {Volume, "9999", 2000, "2000"},
+                 {Volume, "-3", 0, "0"},           {Speed, "5", 10, "10"},       {Phases, "123456789", 0, "12345678"}};
+    for (const auto& c : cases) {
+        GoTo(1, c.row);
+        Type(c.typed);
+        sheet.PostInput();
+        ASSERT_FALSE(posts.empty());
+        EXPECT_EQ(posts.back(), (Post{1, c.row, c.value, c.text}));
+    }
+}
+
+TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
+    sheet.SetSelection({1, Lanes, 2, Volume});
+    Key(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->text(), "1\t2\n100\t\n");
+    GoTo(3, Lanes);
+    int steps = 0;
+    sheet.OnPasteBlock = [&](const std::function<void()>& paste) { ++steps, paste(); };
+    Key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(posts, (std::vector<Post>{{3, Lanes, 1, "1"}, {4, Lanes, 2, "2"}, {3, Volume, 100, "100"}}));
+    EXPECT_EQ(steps, 1);
+    EXPECT_EQ(sheet.GetCells(4, Volume), "400"); // nothing was copied there
+    QApplication::clipboard()->setText("250");
+    sheet.SetSelection({1, Volume, 4, Volume});
+    posts.clear();
+    Key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(posts.size(), 3u); // the disabled cell takes none
+}
+
+TEST_F(PropSheetTest, RefillKeepsWhatTheUserIsTyping) {
+    GoTo(1, Volume);
+    Type("55");
+    Fill(); // somebody else changed the network
+    sheet.PostInput();
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 55, "55"}}));
+}
+
+TEST_F(PropSheetTest, HeaderSelectsItsCells) {
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, sheet.CellRect(2, 0).center());
+    EXPECT_EQ(sheet.GetSelection(), (TGridRect{2, 1, 2, RowCount - 1}));
+    EXPECT_EQ(sheet.InputMode(), imMulti);
+    EXPECT_EQ(sheet.OpenControl(), nullptr);
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, sheet.CellRect(2, Check).center());
+    EXPECT_TRUE(posts.empty()); // disabled
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, sheet.CellRect(1, Check).center());
+    EXPECT_EQ(posts.size(), 1u);
+}
+
+} // namespace

@@ -1,0 +1,228 @@
+#include "PonPropInputs.h"
+#include "PonPropUnit.h"
+#include "QPainterDevice.h"
+#include "StoredText.h"
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QStyledItemDelegate>
+#include <QStyleOption>
+
+namespace {
+
+void PaintFrame(QWidget& control) {
+    QPainter canvas(&control);
+    canvas.setPen(control.palette().color(QPalette::Highlight));
+    canvas.drawRect(control.rect().adjusted(0, 0, -1, -1));
+}
+
+// A character that the sheet's owner takes as a command, such as "L" for a shared left lane.
+bool OwnerTakes(TPropSheet& grid, const QKeyEvent& event) {
+    const bool plain = !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    return plain && grid.OnKeyPress && !event.text().isEmpty() && event.text().front().isPrint() &&
+           grid.OnKeyPress(StoredText(event.text()).front());
+}
+
+bool IsBlock(const QString& text) {
+    return text.contains('\t') || text.trimmed().contains('\n');
+}
+
+} // namespace
+
+// ---- edit box ----
+
+TInplaceEditD::TInplaceEditD(TPropSheet& grid) : QLineEdit(grid.viewport()), Grid(grid) {
+    setFrame(false);
+    hide();
+    connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
+        if (bOverride && !calcedVal.isEmpty())
+            ShowColour(QPainterDevice::ToColor(text == calcedVal ? Grid.CalcedCol : Grid.OveriddenCol));
+    });
+}
+
+void TInplaceEditD::ShowColour(const QColor& colour) {
+    QPalette changed = palette();
+    changed.setColor(QPalette::Text, colour);
+    setPalette(changed);
+}
+
+void TInplaceEditD::Load(const QString& text, Qt::Alignment alignment, const QColor& colour) {
+    setAlignment(alignment);
+    setText(text);
+    ShowColour(colour);
+    selectAll();
+}
+
+void TInplaceEditD::Deselect() {
+    deselect();
+    end(false);
+}
+
+bool TInplaceEditD::LeavesCell(uint16_t key, Shift shift) const {
+    const bool ctrl = shift.testFlag(Qt::ControlModifier);
+    const bool alone = (shift & ~Qt::ShiftModifier) == Qt::NoModifier;
+    const int from = hasSelectedText() ? selectionStart() : cursorPosition();
+    const int to = hasSelectedText() ? selectionEnd() : cursorPosition();
+    switch (key) {
+    case Key::Tab: return !shift.testFlag(Qt::AltModifier);
+    case Key::Escape:
+    case Key::PageUp:
+    case Key::PageDown:
+    case Key::Up:
+    case Key::Down: return true;
+    case Key::Enter: return alone;
+    case Key::Space: return shift == Qt::ShiftModifier || shift == Qt::ControlModifier;
+    case Key::End:
+    case Key::Right: return ctrl || to == text().size();
+    case Key::Home:
+    case Key::Left: return ctrl || from == 0;
+    case Key::Insert: return shift == Qt::NoModifier;
+    default: return false;
+    }
+}
+
+void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
+    const uint16_t key = KeyCodeOf(*event);
+    const Shift shift = ShiftOf(*event);
+    if (event->matches(QKeySequence::Paste) && IsBlock(QApplication::clipboard()->text())) return Grid.PasteBlock();
+    if (key == Key::F12) return Grid.RevertInput();
+    if (LeavesCell(key, shift)) return event->setAccepted(Grid.KeyDown(key, shift));
+    if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;
+    if (key == Key::F2) return Deselect();
+    if (key == Key::Enter || OwnerTakes(Grid, *event)) return event->setAccepted(key != Key::Enter); // Ctrl+Enter is the window's
+    if (!event->text().isEmpty() && event->text().front().isPrint() && !Grid.EditorAcceptsKey(StoredText(event->text()).front()))
+        return QApplication::beep();
+    QLineEdit::keyPressEvent(event);
+}
+
+void TInplaceEditD::paintEvent(QPaintEvent* event) {
+    QLineEdit::paintEvent(event);
+    PaintFrame(*this);
+}
+
+void TInplaceEditD::mouseDoubleClickEvent(QMouseEvent*) {
+    if (Grid.OnDblClick) Grid.OnDblClick();
+}
+
+// ---- several lines ----
+
+TInplaceMemo::TInplaceMemo(TPropSheet& grid) : QPlainTextEdit(grid.viewport()), Grid(grid) {
+    setFrameShape(QFrame::Box);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    hide();
+}
+
+void TInplaceMemo::keyPressEvent(QKeyEvent* event) {
+    const uint16_t key = KeyCodeOf(*event);
+    const Shift shift = ShiftOf(*event);
+    const bool leaves = key == Key::Tab || key == Key::Escape || key == Key::PageUp || key == Key::PageDown;
+    if (leaves && !shift.testFlag(Qt::AltModifier)) return event->setAccepted(Grid.KeyDown(key, shift));
+    if (key == Key::F12) return Grid.RevertInput();
+    if (key == Key::Enter && shift.testFlag(Qt::ControlModifier)) return event->ignore();
+    QPlainTextEdit::keyPressEvent(event);
+}
+
+// ---- drop-down list ----
+
+namespace {
+
+class ItemPainter : public QStyledItemDelegate {
+public:
+    explicit ItemPainter(TInplaceCombo& owner) : QStyledItemDelegate(&owner), combo(owner) {}
+    void paint(QPainter* canvas, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        const bool selected = option.state & QStyle::State_Selected;
+        canvas->fillRect(option.rect, option.palette.color(selected ? QPalette::Highlight : QPalette::Base));
+        combo.DrawItem(*canvas, index.row(), option.rect, selected);
+    }
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
+        constexpr int kHeight = 17; // of an entry with a picture
+        return {combo.width(), std::max(kHeight, combo.fontMetrics().height() + 3)};
+    }
+
+private:
+    TInplaceCombo& combo;
+};
+
+} // namespace
+
+TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn) : QComboBox(grid.viewport()), Grid(grid), ownerDrawn(drawn) {
+    setItemDelegate(new ItemPainter(*this));
+    setMaxVisibleItems(20);
+    hide();
+    // A choice from the open list takes effect at once; one made with the keys of the closed list when the cell is left.
+    connect(this, &QComboBox::activated, this, [this] {
+        if (std::exchange(listWasOpen, false)) Grid.PostInput();
+    });
+}
+
+void TInplaceCombo::SetChoices(const QStringList& choices) {
+    const QSignalBlocker quiet(this);
+    clear();
+    addItems(choices);
+}
+
+int TInplaceCombo::ArrowWidth() const {
+    return style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this);
+}
+
+void TInplaceCombo::showPopup() {
+    listWasOpen = true;
+    QComboBox::showPopup();
+}
+
+void TInplaceCombo::DrawItem(QPainter& canvas, int index, const QRect& place, bool selected) const {
+    canvas.setPen(palette().color(selected ? QPalette::HighlightedText : QPalette::Text));
+    if (ownerDrawn && Grid.OnDrawCell)
+        Grid.OnDrawCell(canvas, Grid.inpCol, Grid.inpRow, index, place, selected);
+    else
+        canvas.drawText(place.adjusted(2, 0, -2, 0), Qt::AlignLeft | Qt::AlignVCenter, itemText(index));
+}
+
+void TInplaceCombo::paintEvent(QPaintEvent*) {
+    QPainter canvas(this);
+    const QRect arrow(width() - ArrowWidth() - 1, 0, ArrowWidth() + 1, height());
+    const QRect field(0, 0, arrow.left(), height());
+    canvas.fillRect(rect(), palette().color(QPalette::Base));
+    canvas.fillRect(arrow, palette().color(QPalette::Button));
+    if (ownerDrawn) {
+        if (currentIndex() >= 0) DrawItem(canvas, currentIndex(), field.adjusted(1, 1, 0, -1), false);
+    } else {
+        canvas.setPen(palette().color(QPalette::Text));
+        canvas.drawText(field.adjusted(3, 0, -2, 0), Qt::AlignRight | Qt::AlignVCenter, currentText());
+    }
+    QStyleOption option;
+    option.initFrom(this);
+    option.rect = arrow.adjusted(4, 0, -4, 0);
+    style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &canvas, this);
+    canvas.end();
+    PaintFrame(*this);
+}
+
+void TInplaceCombo::keyPressEvent(QKeyEvent* event) {
+    const uint16_t key = KeyCodeOf(*event);
+    const Shift shift = ShiftOf(*event);
+    const bool alone = (shift & ~Qt::ShiftModifier) == Qt::NoModifier;
+    bool leaves = false;
+    switch (key) {
+    case Key::Tab: leaves = !shift.testFlag(Qt::AltModifier); break;
+    case Key::Escape: leaves = true; break;
+    case Key::Space: leaves = shift == Qt::ShiftModifier || shift == Qt::ControlModifier; break;
+    case Key::Enter:
+    case Key::PageUp:
+    case Key::PageDown:
+    case Key::End:
+    case Key::Home:
+    case Key::Left:
+    case Key::Right:
+    case Key::Up:
+    case Key::Down: leaves = alone; break;
+    default: break;
+    }
+    if (event->matches(QKeySequence::Copy)) return Grid.CopyBlock();
+    if (event->matches(QKeySequence::Paste)) return Grid.PasteBlock();
+    if (leaves) return event->setAccepted(Grid.KeyDown(key, shift));
+    if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;
+    if (OwnerTakes(Grid, *event)) return;
+    listWasOpen = false;
+    QComboBox::keyPressEvent(event);
+}

@@ -1,0 +1,455 @@
+#include "ActivityLog.h"
+#include "PonColorSelFrm.h"
+#include "PonGrapHelpUnit.h"
+#include "PonPropInputs.h"
+#include "PonPropUnit.h"
+#include "QPainterDevice.h"
+#include "StoredText.h"
+#include <QApplication>
+#include <QClipboard>
+#include <QMouseEvent>
+#include <QScreen>
+
+namespace {
+
+// While one value is on its way to its owner, the refill that follows posts no other.
+bool posting = false;
+
+class Posting {
+public:
+    Posting() { posting = true; }
+    ~Posting() { posting = false; }
+};
+
+bool IsTextRow(eRowType type) {
+    return type == riString || type == riStringErr || type == riLongString || type == riMemo;
+}
+bool IsNumberRow(eRowType type) {
+    return type == riNumber || type == riDecimal || type == riOverride || type == riOverDec || type == riPercentOK;
+}
+bool IsOverrideRow(eRowType type) {
+    return type == riOverride || type == riOverDec;
+}
+
+} // namespace
+
+// ---- the control over the current cell ----
+
+QWidget* TPropSheet::OpenControl() const {
+    switch (mInputMode) {
+    case imCombo:
+    case imComboDyn: return FInplaceCombo;
+    case imComboEx: return FInplaceComboOD;
+    case imEdit: return RowInfo(inpRow).RowType == riMemo ? static_cast<QWidget*>(FInplaceMemo) : FInplaceEdit;
+    default: return nullptr;
+    }
+}
+
+std::string TPropSheet::TypedText() const {
+    switch (mInputMode) {
+    case imCombo:
+    case imComboDyn: return StoredText(FInplaceCombo->currentText());
+    case imEdit: return StoredText(RowInfo(inpRow).RowType == riMemo ? FInplaceMemo->toPlainText() : FInplaceEdit->text());
+    default: return {};
+    }
+}
+
+// Opens what suits the current cell. What was typed into the same cell survives a refill that left the cell alone.
+void TPropSheet::ShowInput(bool dropTyped) {
+    if (IsSettingUp()) return;
+    const int col = Col(), row = Row();
+    if (!dropTyped && !posting && mInputMode == imEdit && col == inpCol && row == inpRow && GetSelection().IsOneCell() &&
+        IsEnabledCell(col, row) && GetCells(col, row) == mOpenedText && TypedText() != mOpenedText)
+        return PlaceInput();
+    inpCol = col;
+    inpRow = row;
+    mInputMode = imNone;
+    QWidget* control = nullptr;
+    if (!GetSelection().IsOneCell())
+        mInputMode = imMulti;
+    else if (IsEnabledCell(col, row))
+        control = PrepareInput(col, row);
+    mOpenedText = GetCells(col, row);
+    if (control) {
+        PlaceInput();
+        FocusInput(control);
+    } else {
+        FocusInput(this);
+    }
+    HideInputs(control);
+}
+
+QWidget* TPropSheet::PrepareInput(int col, int row) {
+    const TRowInfo& info = RowInfo(row);
+    const std::string& text = GetCells(col, row);
+    switch (info.RowType) {
+    case riCombo: {
+        mInputMode = imCombo;
+        const auto end = info.ComboValues.begin() + std::clamp<std::ptrdiff_t>(info.lMax, 0, std::ssize(info.ComboValues));
+        const std::vector<std::string> choices(info.ComboValues.begin(), end);
+        const auto chosen = std::find(choices.begin(), choices.end(), text);
+        return PrepareCombo(*FInplaceCombo, choices, chosen == choices.end() ? -1 : static_cast<int>(chosen - choices.begin()));
+    }
+    case riComboEx: {
+        mInputMode = imComboEx;
+        const int count = col < static_cast<int>(info.ComboEXChoices.size()) ? info.ComboEXChoices[col] : 0;
+        std::vector<std::string> choices;
+        for (int choice = 0; choice < count; ++choice) choices.push_back(IntToAnsiStr(choice));
+        return PrepareCombo(*FInplaceComboOD, choices, std::min(count - 1, getCellLong(col, row)));
+    }
+    case riComboDyn: {
+        mInputMode = imComboDyn;
+        std::vector<std::string> choices;
+        if (OnGetStrings) OnGetStrings(col, row, choices);
+        const auto chosen = std::find(choices.begin(), choices.end(), text);
+        return PrepareCombo(*FInplaceCombo, choices, chosen == choices.end() ? -1 : static_cast<int>(chosen - choices.begin()));
+    }
+    case riOutput:
+    case riDisabled:
+    case riComboEdit:
+    case riButton:
+    case riCheck:
+    case riColor: return nullptr;
+    default: mInputMode = imEdit; return PrepareEdit(col, row);
+    }
+}
+
+QWidget* TPropSheet::PrepareCombo(TInplaceCombo& combo, const std::vector<std::string>& choices, int choice) {
+    QStringList shown;
+    for (const std::string& text : choices) shown << ShownText(text);
+    combo.SetChoices(shown);
+    combo.setCurrentIndex(choice);
+    mOpenedChoice = choice;
+    return &combo;
+}
+
+QWidget* TPropSheet::PrepareEdit(int col, int row) {
+    const eRowType type = RowInfo(row).RowType;
+    const QString text = ShownText(GetCells(col, row));
+    if (type == riMemo) {
+        FInplaceMemo->setPlainText(text);
+        FInplaceMemo->selectAll();
+        return FInplaceMemo;
+    }
+    const bool overridden = CellState(col, row) == csOverride;
+    const bool overridable = IsOverrideRow(type) || type == riStringErr;
+    mCalcedVal = overridable && !overridden ? GetCells(col, row) : std::string();
+    FInplaceEdit->bOverride = false; // no colour while the text is loaded
+    FInplaceEdit->calcedVal = ShownText(mCalcedVal);
+    FInplaceEdit->Load(text, (type == riLongString ? Qt::AlignLeft : Qt::AlignRight) | Qt::AlignVCenter,
+                       !overridable ? palette().color(QPalette::Text)
+                                    : QPainterDevice::ToColor(overridden ? OveriddenCol : CalcedCol));
+    FInplaceEdit->bOverride = overridable;
+    return FInplaceEdit;
+}
+
+void TPropSheet::PlaceInput() {
+    QWidget* control = OpenControl();
+    if (!control) return;
+    const bool longString = RowInfo(inpRow).RowType == riLongString;
+    QRect place = longString ? LongStringCellRect(inpCol, inpRow) : CellRect(inpCol, inpRow);
+    if (place.isEmpty()) return control->hide();
+    if (control == FInplaceMemo) {
+        place.setSize({place.width() * 2, place.height() * 3});
+        place.moveLeft(std::max(0, std::min(place.left(), viewport()->width() - place.width())));
+    } else if (control != FInplaceEdit) {
+        // The arrow stands beside the cell, so that the choice keeps its place.
+        const int arrow = static_cast<TInplaceCombo*>(control)->ArrowWidth();
+        place.adjust(-1, -1, 1 + arrow, 1);
+        place.setRight(std::min(place.right(), viewport()->width() - 1));
+    }
+    control->setFont(font());
+    control->setGeometry(place);
+    control->show();
+    control->raise();
+}
+
+// Only within the sheet: a refill while the user works in another window leaves the focus there.
+void TPropSheet::FocusInput(QWidget* control) {
+    if (HasFocus() && IsActiveGrid() && isVisible() && !control->hasFocus()) control->setFocus();
+}
+
+void TPropSheet::HideInputs(const QWidget* except) {
+    for (QWidget* control : std::initializer_list<QWidget*>{FInplaceEdit, FInplaceMemo, FInplaceCombo, FInplaceComboOD})
+        if (control != except) control->hide();
+}
+
+void TPropSheet::CancelInput() {
+    ShowInput();
+}
+
+void TPropSheet::Reselect() {
+    if (QWidget* holder = QWidget::mouseGrabber()) holder->releaseMouse();
+}
+
+// ---- handing values to the owner ----
+
+void TPropSheet::PostInput() {
+    if (posting || !OpenControl()) return;
+    const Posting underWay;
+    const int col = inpCol, row = inpRow;
+    const eInputMode mode = mInputMode;
+    if (mode == imEdit) {
+        const std::string text = TypedText();
+        if (text == mOpenedText) return;
+        EnterText(col, row, text, mCalcedVal);
+    } else {
+        const TInplaceCombo& combo = mode == imComboEx ? *FInplaceComboOD : *FInplaceCombo;
+        const int choice = combo.currentIndex();
+        if (choice == mOpenedChoice || choice < 0) return;
+        EnterChoice(col, row, StoredText(combo.currentText()), mode == imComboDyn ? 0 : choice);
+    }
+    // The control now shows what became of the value, even when the owner filled nothing anew.
+    if (mInputMode == mode && inpCol == col && inpRow == row && Col() == col && Row() == row) ShowInput();
+}
+
+void TPropSheet::EnterText(int col, int row, std::string text, const std::string& calculated) {
+    const TRowInfo& info = RowInfo(row);
+    int value = 0;
+    if (IsTextRow(info.RowType)) {
+        if (static_cast<int>(text.size()) > info.lMax) {
+            text.resize(std::max(info.lMax, 0));
+            QApplication::beep();
+        }
+    } else if (IsNumberRow(info.RowType)) {
+        if (text.empty() && (info.bMinMaxRed || IsOverrideRow(info.RowType))) {
+            if (OnRevert) OnRevert(col, row, 0, {});
+            return;
+        }
+        if (IsOverrideRow(info.RowType) && text == calculated) return;
+        if (info.RowType == riPercentOK && text.find('%') != std::string::npos) {
+            value = StrToFixed(text, info.nDecimals);
+        } else {
+            value = StrToFixed(text, info.nDecimals, info.lMin, true, info.lMax);
+            if (info.RowType != riPercentOK) text = FixedToStr(value, info.nDecimals);
+        }
+    }
+    if (text == GetCells(col, row)) return;
+    SetCells(col, row, text);
+    if (OnPostChange) OnPostChange(col, row, value, text);
+}
+
+void TPropSheet::EnterChoice(int col, int row, const std::string& text, int choice) {
+    if (text == GetCells(col, row)) return;
+    SetCells(col, row, text);
+    if (OnPostChange) OnPostChange(col, row, choice, text);
+}
+
+// F12: the calculated value comes back, and the cursor goes on.
+void TPropSheet::RevertInput() {
+    CancelInput(); // what was typed must not be posted by the refill
+    if (OnRevert) OnRevert(inpCol, inpRow, 0, {});
+    KeyDown(Key::Tab, Qt::NoModifier);
+}
+
+void TPropSheet::SelectionMoved(const TGridRect& before) {
+    if (!IsSettingUp()) PostInput();
+    TStringGrid2::SelectionMoved(before);
+    ShowInput();
+    DisplayTip();
+}
+
+// ---- keyboard ----
+
+void TPropSheet::keyPressEvent(QKeyEvent* event) {
+    if (event->matches(QKeySequence::Copy)) return CopyBlock();
+    if (event->matches(QKeySequence::Paste)) return PasteBlock();
+    TStringGrid2::keyPressEvent(event);
+}
+
+bool TPropSheet::KeyDown(uint16_t key, Shift shift) {
+    const bool ctrl = shift.testFlag(Qt::ControlModifier), alt = shift.testFlag(Qt::AltModifier);
+    if (key == Key::Enter) {
+        if (ctrl || alt) return false;
+        key = Key::Tab;
+    }
+    if (key == Key::Escape) {
+        const bool typed = OpenControl() && mInputMode == imEdit && TypedText() != mOpenedText;
+        CancelInput();
+        return typed; // with nothing to take back it is the window's key
+    }
+    if (key == Key::Space && !ctrl && !alt) {
+        PressCell(Col(), Row());
+        return true;
+    }
+    const bool jumps = key == Key::Tab || (!ctrl && (key == Key::Left || key == Key::Right));
+    if (!jumps || alt || RowInfo(Row()).RowType != riLongString || Col() < 1) return TStringGrid2::KeyDown(key, shift);
+    MoveWithinRow(key, shift);
+    return true;
+}
+
+// One step leaves the whole approach, over which the text is stretched.
+void TPropSheet::MoveWithinRow(uint16_t key, Shift shift) {
+    const int approach = GetColApproachId(Col()), row = Row();
+    for (int before = 0; before != Col() && Row() == row && GetColApproachId(Col()) == approach;) {
+        before = Col();
+        TStringGrid2::KeyDown(key, shift);
+    }
+}
+
+void TPropSheet::PressCell(int col, int row) {
+    if (!IsEnabledCell(col, row)) return;
+    switch (RowInfo(row).RowType) {
+    case riButton:
+        if (OnPostChange) OnPostChange(col, row, 0, {});
+        return;
+    case riCheck: {
+        const int value = getCellLong(col, row) == 0 ? 1 : 0;
+        if (OnPostChange) OnPostChange(col, row, value, IntToAnsiStr(value));
+        return;
+    }
+    case riColor: return SelectColor(col, row);
+    default: return;
+    }
+}
+
+// ---- blocks of cells through the clipboard: tabs between columns, a line for each row ----
+
+void TPropSheet::CopyBlock() const {
+    const TGridRect cells = GetSelection();
+    QString text;
+    for (int row = cells.Top; row <= cells.Bottom; ++row) {
+        for (int col = cells.Left; col <= cells.Right; ++col) {
+            if (col > cells.Left) text += '\t';
+            text += ShownText(GetCells(col, row));
+        }
+        if (cells.Top != cells.Bottom) text += '\n';
+    }
+    QApplication::clipboard()->setText(text);
+}
+
+void TPropSheet::PasteBlock() {
+    QString text = QApplication::clipboard()->text().remove('\r');
+    if (text.endsWith('\n')) text.chop(1);
+    if (text.isEmpty() || posting) return;
+    CancelInput();
+    QList<QStringList> lines;
+    for (const QString& line : text.split('\n')) lines << line.split('\t');
+    // A single value fills the selection; a block begins at its top left corner.
+    TGridRect target = GetSelection();
+    const bool single = lines.size() == 1 && lines.front().size() == 1;
+    if (!single) target.Bottom = target.Top + static_cast<int>(lines.size()) - 1;
+    const auto paste = [&] {
+        const Posting underWay;
+        for (int row = target.Top; row <= target.Bottom; ++row) {
+            const QStringList& line = lines[single ? 0 : row - target.Top];
+            const int last = single ? target.Right : target.Left + static_cast<int>(line.size()) - 1;
+            for (int col = target.Left; col <= last; ++col)
+                PasteCell(col, row, StoredText(line[single ? 0 : col - target.Left].trimmed()));
+        }
+    };
+    if (OnPasteBlock)
+        OnPasteBlock(paste);
+    else
+        paste();
+    ShowInput();
+}
+
+// As if the text were typed or chosen; cells that take none, and empty texts, are left alone.
+void TPropSheet::PasteCell(int col, int row, const std::string& text) {
+    if (text.empty() || col >= ColCount() || row >= RowCount() || !IsEnabledCell(col, row)) return;
+    const TRowInfo& info = RowInfo(row);
+    const auto choose = [&](const std::vector<std::string>& choices, bool dynamic) {
+        const auto chosen = std::find(choices.begin(), choices.end(), text);
+        if (chosen != choices.end()) EnterChoice(col, row, text, dynamic ? 0 : static_cast<int>(chosen - choices.begin()));
+    };
+    switch (info.RowType) {
+    case riCombo: return choose(info.ComboValues, false);
+    case riComboDyn: {
+        std::vector<std::string> choices;
+        if (OnGetStrings) OnGetStrings(col, row, choices);
+        return choose(choices, true);
+    }
+    case riComboEx: {
+        const int choice = StrToIntLoose(text);
+        const bool offered = col < static_cast<int>(info.ComboEXChoices.size()) && choice < info.ComboEXChoices[col];
+        if (choice >= 0 && offered) EnterChoice(col, row, IntToAnsiStr(choice), choice);
+        return;
+    }
+    case riCheck:
+        if ((StrToIntLoose(text) != 0) != (getCellLong(col, row) != 0)) PressCell(col, row);
+        return;
+    case riColor: return EnterChoice(col, row, text, StrToIntLoose(text));
+    case riOutput:
+    case riDisabled:
+    case riComboEdit:
+    case riButton: return;
+    default: {
+        const bool calculated = CellState(col, row) != csOverride;
+        return EnterText(col, row, text, calculated ? GetCells(col, row) : std::string());
+    }
+    }
+}
+
+// ---- mouse ----
+
+bool TPropSheet::SelectByHeader(TGridCoord cell) {
+    if (cell.X > 0 && cell.Y > 0) return false;
+    const int lastCol = ColCount() - 1, lastRow = RowCount() - 1;
+    SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : lastCol, cell.Y > 0 ? cell.Y : lastRow});
+    return true;
+}
+
+void TPropSheet::MouseDown(QMouseEvent& event) {
+    const QPoint at = event.position().toPoint();
+    const TGridCoord cell = MouseCoord(at.x(), at.y());
+    const bool left = event.button() == Qt::LeftButton, twice = event.type() == QEvent::MouseButtonDblClick;
+    if (left && !twice && cell.X >= 0 && (cell.X == 0 || cell.Y == 0)) {
+        if (!IsActiveGrid()) setFocus(Qt::MouseFocusReason);
+        SelectByHeader(cell);
+        return;
+    }
+    PostInput();
+    if (left && twice) {
+        if (OnDblClick) OnDblClick();
+        return;
+    }
+    if (OnEnterGrid) OnEnterGrid();
+    const TSheetSetUp setUp(*this);
+    try {
+        TStringGrid2::MouseDown(event);
+    } catch (const std::exception& error) { AddToActivityLog("Exception", error.what()); }
+}
+
+void TPropSheet::MouseUp(QMouseEvent& event) {
+    TStringGrid2::MouseUp(event);
+    const QPoint at = event.position().toPoint();
+    const TGridCoord cell = MouseCoord(at.x(), at.y());
+    if (cell.X < 0) return;
+    const bool onCurrent = GetSelection() == TGridRect{cell.X, cell.Y, cell.X, cell.Y};
+    if (event.button() == Qt::LeftButton && onCurrent) PressCell(cell.X, cell.Y);
+    const int button = event.button() == Qt::LeftButton ? 0 : event.button() == Qt::RightButton ? 1 : 2;
+    if (OnMouseClick) OnMouseClick(cell.X, cell.Y, button);
+}
+
+// ---- scrolling: the current cell stays in view ----
+
+void TPropSheet::ModifyScrollBar(TScrollBarKind bar, TScrollCode code, int position) {
+    TStringGrid2::ModifyScrollBar(bar, code, position);
+    if (IsSettingUp()) return;
+    const TGridLayout layout = Layout();
+    const int col = std::clamp(Col(), layout.Cols.FirstCell, layout.Cols.LastFullCell);
+    const int row = std::clamp(Row(), layout.Rows.FirstCell, layout.Rows.LastFullCell);
+    if (col != Col() || row != Row()) SetCurrentCell(col, row, true, false);
+}
+
+void TPropSheet::TopLeftMovedNotify(const TGridLayout& layout) {
+    TStringGrid2::TopLeftMovedNotify(layout);
+    PlaceInput();
+    if (mLongStringRow >= layout.Rows.FirstCell) // its texts stand against the edge
+        for (int row = layout.Rows.FirstCell; row <= mLongStringRow; ++row)
+            if (RowInfo(row).RowType == riLongString) InvalidateGridRect({0, row, ColCount() - 1, row});
+}
+
+// ---- colours ----
+
+void TPropSheet::SelectColor(int col, int row) {
+    TColorSel picker(this);
+    picker.SetGridOrdering(go25x48);
+    const QRect cell = CellRect(col, row);
+    QPoint at = viewport()->mapToGlobal(QPoint(cell.right() + 1, cell.top() - picker.height() / 2));
+    if (screen() && at.x() + picker.width() > screen()->geometry().right())
+        at.setX(viewport()->mapToGlobal(cell.topLeft()).x() - picker.width());
+    Colour colour = getCellLong(col, row);
+    if (picker.Show2(colour, go25x48, at)) EnterChoice(col, row, IntToAnsiStr(colour), colour);
+}

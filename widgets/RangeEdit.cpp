@@ -1,0 +1,68 @@
+#include "RangeEdit.h"
+#include "KeyCodes.h"
+#include "PonGrapHelpUnit.h"
+#include "StoredText.h"
+#include <QApplication>
+#include <QKeyEvent>
+
+TRangeEdit::TRangeEdit(QWidget* parent) : QLineEdit(parent) {
+    connect(this, &QLineEdit::textChanged, this, [this] { ShowColour(); });
+}
+
+void TRangeEdit::SetRange(int minimum, int maximum) {
+    FMinimum = minimum;
+    FMaximum = maximum;
+    ShowColour();
+}
+
+void TRangeEdit::SetDecimal(int decimals) {
+    FDecimal = decimals;
+    ShowColour();
+}
+
+void TRangeEdit::SetDefaultValue(int value) {
+    FDefaultValue = value;
+    ShowColour();
+}
+
+int TRangeEdit::GetValue() const {
+    return StrToFixed(StoredText(text()), FDecimal);
+}
+
+void TRangeEdit::SetValue(int value) {
+    setText(ShownText(FixedToStr(value, FDecimal)));
+}
+
+int TRangeEdit::OutputValue() const {
+    if (HasDefault() && text().isEmpty()) return FDefaultValue;
+    return std::max(FMinimum, std::min(GetValue(), FMaximum));
+}
+
+void TRangeEdit::ShowColour() {
+    const int value = GetValue();
+    const QColor colour = value < FMinimum || value > FMaximum ? QColor(0xC0, 0xC0, 0xC0)
+                          : !HasDefault()                      ? QColor(Qt::black)
+                          : value == FDefaultValue             ? QColor(Qt::blue)
+                                                               : QColor(Qt::red);
+    QPalette changed = palette();
+    changed.setColor(QPalette::Text, colour);
+    setPalette(changed);
+}
+
+void TRangeEdit::limitToRange() {
+    if (text() == "multiple") return; // several objects with different values
+    if (text().isEmpty() && HasDefault()) SetValue(FDefaultValue);
+    const int typed = GetValue(), limited = OutputValue();
+    if (limited != typed && FBeep) QApplication::beep();
+    SetValue(limited);
+}
+
+void TRangeEdit::keyPressEvent(QKeyEvent* event) {
+    if (KeyCodeOf(*event) == Key::F12 && HasDefault()) SetValue(FDefaultValue);
+    QLineEdit::keyPressEvent(event);
+}
+
+void TRangeEdit::focusOutEvent(QFocusEvent* event) {
+    limitToRange();
+    QLineEdit::focusOutEvent(event);
+}
