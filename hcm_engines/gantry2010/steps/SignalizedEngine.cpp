@@ -1,0 +1,45 @@
+#include "SignalizedEngine.h"
+
+void SignalizedEngine::Compute() {
+    const int periods = std::max(1, MultiPeriod);
+    for (int period = 1; period <= periods; ++period) {
+        SetTimerGreensAndCycle();
+        CarryPeriodState(1, period);
+        const bool saturationPass = PrepareSaturationPass(period);
+        FormLaneGroups();
+        SetInitialQueues(period);
+        if (saturationPass) {
+            IterateOver(false);
+            SetTimerGreensAndCycle();
+            CarryPeriodState(2, period);
+            FormLaneGroups();
+        }
+        IterateOver(true);
+        BlendSaturatedResults();
+        FinishPeriodResults();
+    }
+    CarryPeriodState(3, 0);
+    // Several periods compute the factors of different movements; none of them speaks for all.
+    if (periods > 1) std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN), IntParkBusSatFlowAdjN);
+}
+
+// There is no test for convergence: the running averages of the steps settle over the iterations.
+void SignalizedEngine::IterateOver(bool blending) {
+    int& iteration = record.IterationNbr;
+    for (iteration = 1; iteration <= maxIterations; ++iteration) {
+        SetProportionOnGreen();
+        SetPedBikeFactors();
+        IterationStep(iteration == maxIterations);
+        if (blending) BlendSaturatedCapacity();
+    }
+}
+
+void SignalizedEngine::IterationStep(bool lastIteration) {
+    SetPermittedLeftPeriods();
+    SetTimeToFirstBlockage();
+    SetPermittedSaturationFlows();
+    AccumulateQueues(lastIteration);
+    const ArrivalHeadways arrivals = SetArrivalHeadways();
+    MaxAllowableHeadways(arrivals.lambda);
+    SetPhaseDurations(arrivals);
+}

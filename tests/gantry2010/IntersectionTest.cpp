@@ -1,0 +1,286 @@
+// Whole intersections, against the formulas of the manual and a queue that is followed second by second.
+#include "TestIntersection.h"
+#include <random>
+#include <thread>
+
+namespace {
+
+// Average delay of uniform arrivals at a signal, by stepping through cycles until they repeat. `service` gives veh/s at a
+// time of the cycle, `leaving` vehicles go at once at the end of `leavingAt`.
+template <typename Service>
+double SteppedDelay(double arrivals, double cycle, Service service, double leaving = 0, double at = -1) {
+    constexpr double step = 0.005;
+    double queue = 0, area = 0;
+    for (int round = 0; round < 20; ++round) {
+        area = 0;
+        for (double t = 0; t < cycle; t += step) {
+            queue = std::max(0.0, queue + (arrivals - service(t)) * step);
+            if (leaving > 0 && t <= at && at < t + step) queue = std::max(0.0, queue - leaving);
+            area += queue * step;
+        }
+    }
+    return area / (arrivals * cycle);
+}
+
+double IncrementalDelay(double v, double c, double k) {
+    const double x = v / c;
+    return 900 * 0.25 * (x - 1 + std::sqrt((x - 1) * (x - 1) + 8 * k * x / (c * 0.25)));
+}
+
+constexpr int ThroughSlot = 2, LeftSlot = 1, RightSlot = 3;
+
+} // namespace
+
+TEST(SignalizedIntersection, FixedTimeControlFollowsTheDelayFormula) {
+    TestIntersection i;
+    i.Pretimed();
+    for (const int through : {2, 4, 6, 8}) i.Lanes(through, 1, 2, 1), i.Volumes(through, 80, 900, 120);
+    ASSERT_EQ(i.Run(), 0);
+    EXPECT_FLOAT_EQ(i->CycleLength[1], 106); // 2 x (15 + 4 + 30 + 4)
+
+    struct {
+        int timer, slot;
+        double volume, satFlow, green;
+    } const groups[] = {
+        {5, LeftSlot, 80, 1900 / 1.05, 15}, {2, ThroughSlot, 900, 2 * 1900, 30}, {2, RightSlot, 120, 1900 / 1.18, 30}};
+    double delays = 0;
+    for (const auto& g : groups) {
+        const double share = g.green / 106, c = g.satFlow * share, x = g.volume / c;
+        const double uniform = 53 * (1 - share) * (1 - share) / (1 - x * share);
+        EXPECT_NEAR(i->TimerGroupCapacity[1][g.timer][g.slot], c, 0.1);
+        EXPECT_NEAR(i->TimerGroupUniformDelay[1][g.timer][g.slot], uniform, 0.01);
+        EXPECT_NEAR(i->TimerGroupIncDelay[1][g.timer][g.slot], IncrementalDelay(g.volume, c, 0.5), 0.01);
+        delays += g.volume * (uniform + IncrementalDelay(g.volume, c, 0.5));
+    }
+    EXPECT_NEAR(i->IntApproachDelay[1][2], delays / 1100, 0.01);
+    EXPECT_NEAR(i->IntApproachVolume[1][2], 1100, 0.01);
+    // The back of the queue: what arrives from the start of the red until the green has caught up, less those who wait
+    // shorter than a stop costs.
+    EXPECT_NEAR(i->TimerGroupUniformQueue[1][2][ThroughSlot], 0.125 * 76 * 1900 / (1900 - 450), 0.3);
+}
+
+TEST(SignalizedIntersection, ActuatedGreensSettleWhereArrivalsKeepThem) {
+    TestIntersection i;
+    i.Recall(i->PhaseRecallOnN);
+    for (const int through : {2, 4, 6, 8}) i.LeftWithThrough(through), i.Lanes(through, 0, 1, 0), i.Volumes(through, 0, 500, 0);
+    ASSERT_EQ(i.Run(), 0);
+
+    // The same balance from its own equations: green = lost time + queue service + extension by bunched arrivals.
+    const double v = 500 / 3600.0, s = 1900 / 3600.0;
+    const double headway = 2 + 57 / (0.9 * (0.47 * 35 + 25.6) * 5280 / 3600);
+    const double free = std::exp(-0.6 * 1.5 * v), rate = free * v / (1 - 1.5 * v);
+    const double goesOn = 1 - free * std::exp(-rate * (headway - 1.5));
+    double green = 20;
+    for (int round = 0; round < 200; ++round) {
+        const double cycle = 2 * (green + 4), served = 2 + v * (cycle - green) / (s - v);
+        const double most = std::pow(goesOn, (30 - served) * v);
+        green = 0.5 * (green + served + goesOn * goesOn * (1 - most) / (v * (1 - goesOn)));
+    }
+    EXPECT_NEAR(i->TimerMaxAllowHdwy[1][2], headway, 1e-3);
+    EXPECT_NEAR(i->TimerDuration[1][2], green + 4, 0.02);
+    EXPECT_NEAR(i->CycleLength[1], 2 * (green + 4), 0.04);
+    EXPECT_LT(i->TimerGroupIncDelay[1][2][ThroughSlot], // actuation evens out random arrivals
+              IncrementalDelay(500, i->TimerGroupCapacity[1][2][ThroughSlot], 0.5));
+}
+
+TEST(SignalizedIntersection, PermittedLeftTurnsWaitForTheOpposingQueue) {
+    TestIntersection i;
+    i.Pretimed();
+    for (const int through : {2, 4, 6, 8}) i.LeftWithThrough(through), i.Lanes(through, 1, 1, 1), i.Volumes(through, 100, 500, 0);
+    ASSERT_EQ(i.Run(), 0);
+
+    const double cycle = 68, green = 30, v = 500 / 3600.0, s = 1900 / 3600.0;
+    const double opposingQueue = v * (cycle - green) / (s - v), free = green - opposingQueue;
+    const double satFlow = 500 * std::exp(-500 * 4.5 / 3600) / (1 - std::exp(-500 * 2.5 / 3600));
+    EXPECT_NEAR(i->TimerPermServeTime[1][2], free, 0.01);
+    EXPECT_NEAR(i->TimerPermSatFlow[1][2], satFlow, 0.1);
+    EXPECT_NEAR(i->TimerGroupCapacity[1][2][LeftSlot], (free * satFlow + 2 * 3600) / cycle, 0.2);
+    const double stepped = SteppedDelay(100 / 3600.0, cycle, [&](double t) { return t >= cycle - free ? satFlow / 3600 : 0; });
+    EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][LeftSlot], stepped, 0.05);
+    EXPECT_FLOAT_EQ(i->caseNo[1][2], 5);
+}
+
+TEST(SignalizedIntersection, ProtectedPermittedLeftTurnsAreServedTwice) {
+    TestIntersection i;
+    i.Pretimed();
+    for (const int through : {2, 4, 6, 8})
+        i.ProtectedLeft(through, "Pr/Pm"), i.Lanes(through, 1, 1, 1), i.Volumes(through, 200, 500, 0);
+    ASSERT_EQ(i.Run(), 0);
+
+    // Protected green 0 to 15, permitted green 15 to 45 of which the opposing queue takes the first part.
+    const double cycle = 106, v = 500 / 3600.0, s = 1900 / 3600.0;
+    const double free = 30 - v * (cycle - 30) / (s - v), satFlow = 500 * std::exp(-0.625) / (1 - std::exp(-500 * 2.5 / 3600));
+    const double protectedFlow = 1900 / 1.05;
+    EXPECT_FLOAT_EQ(i->caseNo[1][5], 1.1f);
+    EXPECT_NEAR(i->TimerPermServeTime[1][5], free, 0.01);
+    EXPECT_NEAR(i->TimerGroupCapacity[1][5][LeftSlot], (15 * protectedFlow + free * satFlow + 2 * 3600) / cycle, 0.5);
+    const auto service = [&](double t) { return t < 15 ? protectedFlow / 3600 : t >= 45 - free && t < 45 ? satFlow / 3600 : 0; };
+    EXPECT_NEAR(i->TimerGroupUniformDelay[1][5][LeftSlot], SteppedDelay(200 / 3600.0, cycle, service, 2, 45), 0.05);
+}
+
+TEST(SignalizedIntersection, LeftTurnsBlockASharedLane) {
+    const auto capacity = [](float lefts) {
+        TestIntersection i;
+        i.Pretimed();
+        for (const int through : {2, 4, 6, 8})
+            i.LeftWithThrough(through), i.Lanes(through, 0, 2, 1), i.Volumes(through, lefts, 700 - lefts, 0);
+        EXPECT_EQ(i.Run(), 0);
+        EXPECT_NEAR(i->IntApproachVolume[1][2], 700, 0.5);
+        EXPECT_EQ(i->TimerGroupAssignedLanes[1][2][LeftSlot], lefts > 0 ? "L+T" : "");
+        return i->TimerGroupCapacity[1][2][LeftSlot] + i->TimerGroupCapacity[1][2][ThroughSlot];
+    };
+    EXPECT_NEAR(capacity(0), 2 * 1900 * 30 / 68.0, 0.5);
+    EXPECT_LT(capacity(40), capacity(0));
+    EXPECT_LT(capacity(120), capacity(40));
+}
+
+TEST(SignalizedIntersection, ASplitPhaseKnowsNoOpposingTraffic) {
+    TestIntersection i;
+    i.Pretimed();
+    for (const int through : {2, 4, 6, 8}) i.LeftWithThrough(through, "Split"), i.Volumes(through, 150, 300, 50);
+    ASSERT_EQ(i.Run(), 0);
+    EXPECT_FLOAT_EQ(i->caseNo[1][2], 10);
+    EXPECT_NEAR(i->TimerGroupCapacity[1][2][LeftSlot], 1900 / 1.05 * 30 / 68, 0.1);
+}
+
+TEST(SignalizedIntersection, ARightTurnOverlapAddsGreen) {
+    TestIntersection i;
+    i.Pretimed();
+    for (const int through : {2, 4, 6, 8}) i.Lanes(through, 1, 1, 1), i.Volumes(through, 100, 300, 250);
+    ASSERT_EQ(i.Run(), 0);
+    const float without = i->TimerGroupUniformDelay[1][2][RightSlot];
+    EXPECT_NEAR(i->TimerGroupCapacity[1][2][RightSlot], 1900 / 1.18 * 30 / 106, 0.1);
+    i->PhaseProtRightN[1][3] = 1; // the left turn of the cross street that movement 12 can join
+    ASSERT_EQ(i.Run(), 0);
+    EXPECT_NEAR(i->TimerGroupCapacity[1][2][RightSlot], 1900 / 1.18 * 45 / 106, 0.1);
+    EXPECT_LT(i->TimerGroupUniformDelay[1][2][RightSlot], without);
+    EXPECT_NEAR(i->TimerGroupCapacity[1][6][RightSlot], 1900 / 1.18 * 30 / 106, 0.1);
+}
+
+TEST(SignalizedIntersection, AnInitialQueueBringsTheSaturatedPass) {
+    TestIntersection i;
+    i.Pretimed();
+    for (const int through : {2, 4, 6, 8}) i.Volumes(through, 80, 400, 0);
+    i->IntInitialQueN[1][2] = 10;
+    ASSERT_EQ(i.Run(), 0);
+    // The queue leaves at 537.7 - 400 veh/h; the uniform delay is that of a full lane until then.
+    const double c = 1900 * 30 / 106.0, hours = 10 / (c - 400), share = 30 / 106.0, T = 0.25;
+    const double full = 53 * (1 - share), own = 53 * (1 - share) * (1 - share) / (1 - 400 / c * share);
+    EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][ThroughSlot], full * hours / T + own * (1 - hours / T), 0.05);
+    EXPECT_NEAR(i->TimerGroupD3Delay[1][2][ThroughSlot], 3600 / (400 * T) * (hours * 5 - 100 / (2 * c)), 0.05);
+    EXPECT_FLOAT_EQ(i->IntVolumeN[1][2], 400); // the test demand of the first pass is gone
+    EXPECT_NEAR(i->IntSaturatedCapacityN[1][2], c, 0.5);
+    EXPECT_FLOAT_EQ(i->TimerGroupD3Delay[1][6][ThroughSlot], 0);
+}
+
+TEST(SignalizedIntersection, AQueueGoesOnIntoTheNextPeriod) {
+    TestIntersection i;
+    i.Pretimed();
+    i->MultiPeriod = 2;
+    for (int period = 1; period <= 2; ++period)
+        for (const int through : {2, 4, 6, 8})
+            i->IntMultiPeriodCountN[1][period][through] = through == 2 && period == 1 ? 150 : 100;
+    ASSERT_EQ(i.Run(), 0);
+    const double c = 1900 * 30 / 106.0;
+    EXPECT_FLOAT_EQ(i->IntVolumeN[1][2], 400); // 100 in a quarter of an hour
+    EXPECT_NEAR(i->TimerGroupInitialQue[1][2][ThroughSlot], 150 - c / 4, 0.05);
+    EXPECT_GT(i->TimerGroupD3Delay[1][2][ThroughSlot], 10);
+    EXPECT_FLOAT_EQ(i->TimerGroupInitialQue[1][6][ThroughSlot], 0);
+}
+
+TEST(SignalizedIntersection, CoordinationHoldsTheCycle) {
+    const auto run = [](int cycle) {
+        TestIntersection i;
+        i->IsActCoord = 1;
+        i->ActCoordCycleLength = cycle;
+        i->RefPhase[0] = 2, i->RefPhase[1] = 6;
+        for (const int through : {2, 4, 6, 8}) i.Volumes(through, 60, 250, 30);
+        EXPECT_EQ(i.Run(), 0);
+        EXPECT_FLOAT_EQ(i->CycleLength[1], float(cycle));
+        for (const int ring : {1, 5})
+            EXPECT_NEAR(i->TimerDuration[1][ring] + i->TimerDuration[1][ring + 1] + i->TimerDuration[1][ring + 2] +
+                            i->TimerDuration[1][ring + 3],
+                        cycle, 0.01);
+        return i->TimerDuration[1][2] - i->TimerDuration[1][4];
+    };
+    EXPECT_GT(run(100) - run(80), 10); // the coordinated phases take most of what is left
+    run(35);                           // shorter than the calls would make it
+}
+
+TEST(SignalizedIntersection, ASecondCallAndOtherThreadsAnswerTheSame) {
+    std::vector<TestIntersection> alone(8);
+    for (int n = 0; n < 8; ++n) {
+        TestIntersection& i = alone[n];
+        for (const int through : {2, 4, 6, 8}) {
+            if ((n + through / 2) % 3 == 0)
+                i.LeftWithThrough(through);
+            else if (n % 2)
+                i.ProtectedLeft(through, "Pr/Pm");
+            i.Volumes(through, 40.0f + 10 * n, 300.0f + 40 * n, 50);
+        }
+        if (n > 4) i->IntInitialQueN[1][2] = float(n);
+    }
+    std::vector<T_HCM_SIGNAL_IN> together;
+    for (TestIntersection& i : alone) together.push_back(*i);
+    std::vector<std::thread> threads;
+    for (T_HCM_SIGNAL_IN& record : together) threads.emplace_back([&record] { HCM_Signalized(&record); });
+    for (std::thread& thread : threads) thread.join();
+    for (int n = 0; n < 8; ++n) {
+        ASSERT_EQ(alone[n].Run(), 0);
+        EXPECT_EQ(std::memcmp(&*alone[n], &together[n], sizeof(T_HCM_SIGNAL_IN)), 0) << n;
+        ASSERT_EQ(alone[n].Run(), 0);
+        EXPECT_EQ(std::memcmp(&*alone[n], &together[n], sizeof(T_HCM_SIGNAL_IN)), 0) << n;
+    }
+}
+
+TEST(SignalizedIntersection, ARefusedRecordStaysAsItWas) {
+    const std::function<void(T_HCM_SIGNAL_IN&)> faults[] = {
+        [](auto& r) { r.maxIterations = 0; },
+        [](auto& r) { r.maxIterations = 101; },
+        [](auto& r) { r.MultiPeriod = 5; },
+        [](auto& r) { r.TimerPhaseAssign[1][3][0] = 9; },
+        [](auto& r) { r.TimerPhaseAssign[1][3][2] = 19; },
+        [](auto& r) { r.TimerPhaseAssign[1][8][1] = -1; },
+        [](auto& r) { r.TimerProtPermWithShared[1][2] = 9; },
+        [](auto& r) { std::memset(&r.PhaseLeftModeN[1][2], 'x', 100); },
+        [](auto& r) { std::memset(&r.TimerGroupAssignedLanes[1][8][3], 'x', 100); },
+    };
+    for (std::size_t n = 0; n < std::size(faults); ++n) {
+        TestIntersection i;
+        for (const int through : {2, 4, 6, 8}) i.Volumes(through, 80, 400, 50);
+        faults[n](*i);
+        const T_HCM_SIGNAL_IN before = *i;
+        EXPECT_EQ(i.Run(), 2) << n;
+        EXPECT_EQ(std::memcmp(&before, &*i, sizeof before), 0) << n;
+    }
+    EXPECT_EQ(HCM_Signalized(nullptr), 2);
+}
+
+TEST(SignalizedIntersection, OnlyTheLiveRowChanges) {
+    TestIntersection i;
+    for (const int through : {2, 4, 6, 8}) i.Volumes(through, 80, 400, 50);
+    i->IntPeakHourFactorN[1][2] = 0.9f;
+    i->PhaseIntergreenN[1][9] = 7;
+    i->IntApproachDelay[0][2] = 5;
+    i->maxIterations = 10;
+    ASSERT_EQ(i.Run(), 0);
+    EXPECT_EQ(i->IterationNbr, 11);
+    EXPECT_EQ(i->IntPeakHourFactorN[1][2], 0.9f);
+    EXPECT_EQ(i->PhaseIntergreenN[1][9], 7);
+    EXPECT_EQ(i->IntApproachDelay[0][2], 5);
+    EXPECT_EQ(i->TimerGroupAssignedLanes[1][2][RightSlot], "T+R");
+}
+
+TEST(SignalizedIntersection, NothingToServeGivesZerosNotNonsense) {
+    TestIntersection empty;
+    ASSERT_EQ(empty.Run(), 0);
+    EXPECT_EQ(empty->IntApproachDelay[1][2], 0);
+
+    TestIntersection dark; // demand without any green
+    for (const int through : {2, 4, 6, 8}) dark.Volumes(through, 80, 400, 50);
+    for (int phase = 1; phase <= 8; ++phase)
+        dark->PhaseMaxGreenN[1][phase] = dark->PhaseYellowN[1][phase] = dark->PhaseRedClearN[1][phase] = 0;
+    ASSERT_EQ(dark.Run(), 0);
+    EXPECT_EQ(dark->IntPortionOnGreenN[1][2], 0);
+    EXPECT_EQ(dark->IntApproachDelay[1][2], 0);
+}
