@@ -22,7 +22,10 @@ void SignalizedEngine::CountStops(int timer, int slot, int movement, float deman
     TimerGroupStopRate[timer][slot] = TimerGroupUniformQueue[timer][slot] = 0;
     const float C = CycleLength;
     if (!(C > 0)) return;
-    const auto step = [&](float time) { return int(std::clamp(10.0 * time + 0.499, 0.0, double(longest))); };
+    const auto step = [](float time) {
+        const double steps = 10.0 * time + 0.499;
+        return steps > 0 ? int(std::min(steps, double(longest))) : 0; // also for times that are no numbers
+    };
     const int steps = step(C);
     const float half = StopLossTime(movement) / 2, perCycle = demand / 3600 * C;
 
