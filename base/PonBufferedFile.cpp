@@ -122,6 +122,7 @@ int DBufferedFile::Write(const void* source, int n) {
 }
 
 void DBufferedFile::Seek(int position) {
+    bEOF = false;
     if (position >= lBufStart && position < lBufStart + nBufRead) {
         nCurPt = position - lBufStart;
         return;

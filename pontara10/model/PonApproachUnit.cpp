@@ -38,13 +38,37 @@ void TCApproach::CreateFromFile(RecordReader& reader, int size) {
     reader.file.ReadString(mApproachName);
 }
 
+namespace {
+
+// What a damaged file may hold where others index or multiply with it.
+void RepairValues(ApproachBlock& approach) {
+    constexpr int kLongest = 1'000'000; // of any width, offset or radius
+    if (approach.mAppSourceNodeId < 0 || approach.mAppSourceNodeId > kMaxNodeId) approach.mAppSourceNodeId = 0;
+    if (approach.mReverseApproachId < 0 || approach.mReverseApproachId > 9) approach.mReverseApproachId = 0;
+    if (approach.mForcedApproachId > 9) approach.mForcedApproachId = 0;
+    const auto limit = [](int32_t& value, int least, int most) { value = std::clamp(value, least, most); };
+    limit(approach.mApproachSpeed, 0, 1000);
+    limit(approach.PercMidBlock, 0, 100);
+    limit(approach.mGrade, -100, 100);
+    limit(approach.appHeadway, 0, 10000);
+    limit(approach.mRightTurnAddedLanesNumber, 0, 100);
+    limit(approach.RightRadius, 0, kLongest);
+    limit(approach.mInputLinkOffset, -kLongest, kLongest);
+    limit(approach.CWWidth, 0, kLongest);
+    for (int32_t& taper : approach.mTaper) limit(taper, 0, kLongest);
+    for (PointInfo* point : {&approach.mBezierPoint1, &approach.mBezierPoint2}) LimitToWorld(*point);
+}
+
+} // namespace
+
 void TCApproach::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) {
     TCNode* node = reader.net.NetNode(mAppDestinNodeId);
     if (!node || mApproachId < 1 || mApproachId > 9 || mApproachId == 5) return reader.Drop("approach without its node");
+    // Of two in one slot, the one that has its lane groups is right.
+    const TCApproach* other = node->GetApproach(mApproachId);
+    if (other && other->FindRightestDirection() != 0) return reader.Drop("a second approach in one place");
     mApproachNode = node;
-    if (mAppSourceNodeId < 0 || mAppSourceNodeId > kMaxNodeId) mAppSourceNodeId = 0;
-    if (mReverseApproachId < 0 || mReverseApproachId > 9) mReverseApproachId = 0;
-    if (mForcedApproachId > 9) mForcedApproachId = 0;
+    RepairValues(*this);
     if (!bLinkWeights) sinkWtFact.fill(100);
     mNewApproachLanesNumber = -1;
     if (!mHCM6thWorkZoneTotalApproachWidthChangedByUser) mHCM6thWorkZoneTotalApproachWidthInFeet = kNoWorkZoneWidth;

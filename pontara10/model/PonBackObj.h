@@ -1,31 +1,39 @@
 #pragma once
 #include <cstdint>
+#include <filesystem>
 #include <memory>
-#include <string>
 #include <vector>
 
-class SettingsStore;
+class IniFile;
 class SIM_BackScene;
 struct RectInfo;
 
 enum eBackType { btDXF, btSHP, btJPEG };
 
+constexpr double kNoDegrees = 1000; // a geographic coordinate that is not set
+
 // What lies under a network: a drawing, a shapefile or a georeferenced picture. Its rectangle is in network units with
 // top above bottom. What was read of it for painting is shared by its copies.
 struct TBackObj {
     double mBackObjLeft = 0, mBackObjTop = 0, mBackObjRight = 0, mBackObjBottom = 0;
-    double mFeetPerPixelX = 0, mFeetPerPixelY = 0;             // network units per picture pixel
-    double mBackObjPoint1Lon = 1000, mBackObjPoint1Lat = 1000; // degrees; 1000 is not set
-    double mBackObjPoint2Lon = 1000, mBackObjPoint2Lat = 1000;
+    double mFeetPerPixelX = 0, mFeetPerPixelY = 0;                         // network units per picture pixel
+    double mBackObjPoint1Lon = kNoDegrees, mBackObjPoint1Lat = kNoDegrees; // two corners, in degrees
+    double mBackObjPoint2Lon = kNoDegrees, mBackObjPoint2Lat = kNoDegrees;
     int32_t mBackObjID = 0;
     int32_t mBackObjColor = 0;
-    std::string mBackObjFilename;
+    std::filesystem::path mBackObjFilename;
     bool mBackObjHide = false;
     eBackType mBackObjType = btDXF;
     std::shared_ptr<SIM_BackScene> mBackObjScene;
 
     bool IsBing() const; // a map tile: a file without extension that has geographic points
     bool IsBackObjDifferent(const TBackObj& other) const;
+    RectInfo GetBackObjRect() const; // in whole network units
+
+    void SetBackObjBitmap(double left, double top, double right, double bottom, double feetPerPixelX, double feetPerPixelY);
+    void SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top, double feetPerPixelX, double feetPerPixelY);
+    void SetColor(int32_t color);    // a shapefile is read again in its new colour
+    void ExtendBackObjToBackScene(); // the rectangle becomes that of what was read
 };
 
 class SIM_BackObjList {
@@ -36,14 +44,14 @@ public:
     TBackObj& AddBackObj();
     TBackObj& GetBackObj(int index) { return *objects.at(static_cast<std::size_t>(index)); }
     const TBackObj& GetBackObj(int index) const { return *objects.at(static_cast<std::size_t>(index)); }
-    TBackObj& GetOrAddBackObj(const std::string& file);
-    void Remove(int index);
+    TBackObj& GetOrAddBackObj(const std::filesystem::path& file);
+    void Remove(int index) { objects.erase(objects.begin() + index); }
     void Assign(const SIM_BackObjList& other);
     bool IsChanged(const SIM_BackObjList& other) const;
-    bool FindExts(RectInfo& rect) const; // false and untouched when nothing is visible
+    bool FindExts(RectInfo& rect) const; // of all that is visible; false and untouched when nothing is
 
-    void ReadFromSTX(SettingsStore& settings, const std::string& section);
-    void WriteToSTX(SettingsStore& settings, const std::string& section) const;
+    void ReadFromSTX(const IniFile& settings, const std::string& section);
+    bool WriteToSTX(IniFile& settings, const std::string& section) const;
 
 private:
     std::vector<std::unique_ptr<TBackObj>> objects;

@@ -7,8 +7,18 @@
 
 class DBufferedFile;
 class TBaseClass;
+class TCIntersection;
 class TCNetwork;
 class TCTimePlan;
+
+#pragma pack(push, 1)
+// In front of every object of the file. Readers go by the block's size; the size of the strings is for orientation.
+struct RecordHeader {
+    uint8_t type;
+    int16_t size, stringSize;
+};
+static_assert(sizeof(RecordHeader) == 5);
+#pragma pack(pop)
 
 // What a network is made of: the editor's calculation classes, the simulation's, or the plain stored ones. One constant
 // table for each kind of network; every object of a network comes from its own table.
@@ -22,6 +32,9 @@ struct ObjClasses {
     // Where two copies of an approach are compared, see TCApproach::CheckSum and AllowQuick.
     ByteRange approachCheckSum[2]{{4, 48}, {60, 524}};
     ByteRange approachQuick[2]{{4, 48}, {104, 428}};
+
+    // The flows of an intersection without a timing plan, where the network's objects calculate.
+    void (*CalcIntersectionAdjustedFlows)(TCIntersection& node) = nullptr;
 };
 
 // The classes of this library alone: for a network that is only read, copied or converted.

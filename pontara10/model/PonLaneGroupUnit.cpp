@@ -89,8 +89,8 @@ void InfluenceRightTurnLanes(LaneGroupBlock& group) {
     if (!group.mHCM6thRightTurnLaneInfluence_DidUserChange) group.mHCM6thRightTurnLaneInfluence = 1;
 }
 
-// What a damaged file may hold in fields that others use as indexes.
-void RepairIndexes(LaneGroupBlock& group) {
+// What a damaged file may hold where others index or multiply with it.
+void RepairValues(LaneGroupBlock& group) {
     if (group.mDestinationNodeId < 0 || group.mDestinationNodeId > kMaxNodeId) group.mDestinationNodeId = 0;
     if (group.mDestinationApproachId < 0 || group.mDestinationApproachId > 9) group.mDestinationApproachId = 0;
     if (group.mLGSwitchPhase < 0 || group.mLGSwitchPhase > kMaxPhaseId) group.mLGSwitchPhase = 0;
@@ -98,6 +98,14 @@ void RepairIndexes(LaneGroupBlock& group) {
         for (int i = 3; i >= 0; --i)
             if ((*block)[i] < -1 || (*block)[i] > kMaxPhaseId) PhaseIdsBlockDelete(*block, i);
     group.mDetectsNumber = std::clamp(group.mDetectsNumber, 0, 5);
+    group.mHeavyVehicles = std::clamp(group.mHeavyVehicles, 0, 100);
+    constexpr int kMost = 10'000'000; // of any volume, queue or time
+    for (int32_t* value :
+         {&group.mLGTotalVolume, &group.iTIADevelopmentVolume, &group.mLaneGroupDelay, &group.blockDelay, &group.mLostTimeAdjust,
+          &group.FFRT1000Perm, &group.mInitialQueue, &group.mHCMPlatoonRatioDiff, &group.mUpstreamFilteringFactor,
+          &group.mStartUpLostTimeDiff, &group.mHCM6thInitialQueue, &group.mHCM6thPlatoonRatioDiff,
+          &group.mHCM6thUpstreamFilteringFactor, &group.mHCM6thStartUpLostTimeDiff, &group.mHCM6thIntUnsigDelayN})
+        *value = std::clamp(*value, -kMost, kMost);
     group.DetectTemplate = group.DetectTemplate.str();
 }
 
@@ -128,7 +136,7 @@ void TCLaneGroup::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader
     if (!approach || mLaneGroupDirection < LN_U_TURN || mLaneGroupDirection > LN_RIGHT_TURN_2)
         return reader.Drop("lane group without its approach");
     mLaneGroupApproach = approach;
-    RepairIndexes(*this);
+    RepairValues(*this);
     if (!approach->bLinkWeights) wtFact.fill(100);
     const int version = reader.net.mNetworkFileVersion;
     if (version < 41) {

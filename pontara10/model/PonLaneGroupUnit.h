@@ -69,7 +69,6 @@ public:
     int GetLGVolSpec(sVolAdjusts adjustments) const;
     int laneGrpVolL(TCLaneGroup*& farthest) const;
     int laneGrpVolR(TCLaneGroup*& farthest) const;
-    int GetFutureVolume() const; // with the growth and development of a traffic-impact study
     bool IsUnsigVolumeApplicable() const;
 
     // Saturation flow and lost time, tenths of a second

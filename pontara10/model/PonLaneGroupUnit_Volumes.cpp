@@ -56,12 +56,6 @@ int TCLaneGroup::laneGrpVolR(TCLaneGroup*& farthest) const {
     return total;
 }
 
-int TCLaneGroup::GetFutureVolume() const {
-    const double years = std::floor(mLaneGroupNet->FTIAFutureYears + 0.5);
-    const double volume = (mLaneGroupVolume + iTIADevelopmentVolume) * std::pow(1 + mLaneGroupNet->FTIAGrowthRate / 100, years);
-    return Round(std::floor(volume + 0.5));
-}
-
 bool TCLaneGroup::IsUnsigVolumeApplicable() const {
     const int channel = mLaneGroupApproach->mRightChannelType;
     return (mLaneGroupDirection == LN_RIGHT_TURN || mLaneGroupDirection == LN_RIGHT_TURN_2) && channel >= 1 && channel <= 3;

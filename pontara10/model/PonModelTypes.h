@@ -4,6 +4,8 @@
 #include "Overridable.h"
 #include "PonDirections.h"
 #include "PonGrapHelpUnit.h"
+#include "PonPoints.h"
+#include <algorithm>
 #include <cstdint>
 
 // Enumerations and small records of the stored network. Their numbers are in files: never renumber.
@@ -378,3 +380,9 @@ static_assert(sizeof(DetectorRecord) == 16);
 
 constexpr int kMaxNodeId = 9999;
 constexpr int kMaxPhaseId = 32;
+
+// Network coordinates reach so far that ten times their differences, the drawn network's units, still fit 32 bits.
+constexpr int kWorldLimit = 107'000'000;
+inline void LimitToWorld(PointInfo& point) {
+    for (int32_t* coordinate : {&point.x, &point.y, &point.z}) *coordinate = std::clamp(*coordinate, -kWorldLimit, kWorldLimit);
+}

@@ -15,6 +15,12 @@ public:
     virtual void Warn(const std::string& text) { Log("File", text); }
     // A question that can be remembered under its key; true is "OK".
     virtual bool Ask(const std::string& /*key*/, const std::string& /*text*/) { return true; }
+    // Before a save in a format that can't hold the pedestrians of two-way stops.
+    enum class Compatibility { PrintReports, Save, Cancel };
+    virtual Compatibility AskCompatibility(const std::string& /*title*/, const std::string& /*text*/) {
+        return Compatibility::Save;
+    }
+    virtual void PrintPedestrianReports() {}
 
     // The network that the editor shows: it alone has undo, recovery and views.
     virtual bool IsLoaded(const TCNetwork&) const { return false; }

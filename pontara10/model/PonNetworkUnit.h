@@ -4,6 +4,7 @@
 #include "PonNetworkBlock.h"
 #include "PonNetworkHost.h"
 #include <filesystem>
+#include <optional>
 #include <vector>
 
 class TCApproach;
@@ -122,14 +123,19 @@ public:
     void FindExts();
     void DisableTimeTracker(bool disable);
 
-    // The side settings file (".sim") beside the network's file; "nofile.sim" for a network without a name
-    std::filesystem::path SideSettingsPath() const;
+    // The side settings file (".sim") beside a network's file; "nofile.sim" for a network without a name
+    static std::filesystem::path SideSettingsPath(const std::filesystem::path& network);
+    std::filesystem::path SideSettingsPath() const { return SideSettingsPath(NetworkFileName); }
 
-    // The network's file. The answers' texts have been shown or logged through the host.
+    // The network's file. What went wrong has been shown or logged through the host.
+    //
+    // A failed save leaves the old file and everything here as it was. A copy leaves the network's name, its "changed"
+    // and its backup alone. A refused file leaves the network as it was, its name included.
     enum class FileFormat { Current = 1, V91 = 2, V90 = 3, V72 = 4, V62 = 5 };
+    enum class SaveMode { Network, Copy };
     enum class LoadResult { Failed, Loaded, Damaged }; // Damaged: what was whole is there, and saving over it must ask
-    bool SaveFile(const std::string& name, const std::string& previousName, bool allowBackup, FileFormat format);
-    LoadResult LoadFile(const std::string& name);
+    bool SaveFile(const std::filesystem::path& name, SaveMode mode = SaveMode::Network, FileFormat format = FileFormat::Current);
+    LoadResult LoadFile(const std::filesystem::path& name);
 
     // Transactions, undo and changes: nothing here, the calculation network's business (see NetTrans)
     virtual void BeginTrans(bool /*undo*/) {}
@@ -143,23 +149,41 @@ public:
     virtual void CalcNetMOEs(int /*scenario*/) {}
     virtual bool IsQuillon() const { return false; }
     // What follows the records in the file
-    virtual void ReadTail(DBufferedFile& file, const std::string& name);
+    virtual void ReadTail(DBufferedFile& file);
 
     IndexedArray<std::unique_ptr<TCNode>, 1, kMaxNodeId> nodes;
     std::vector<std::unique_ptr<TCDetectTemplate>> detectTemplates; // at most 100
     std::vector<TCTimePlan*> mTimePlansList;                        // each plan once, see RebuildTimePlansList
     SIM_BackObjList mNetBackObjList;
     std::string FileDesc, altern, analyst;
-    std::string NetworkFileName; // empty for a new network
+    std::filesystem::path NetworkFileName; // empty for a new network
     PointInfo mSceneCenter{};
-    std::vector<std::string> mTIALines;      // the traffic-impact text that the file carries
-    std::vector<std::string> mReservedLines; // carried along unread
+    // Texts that the file carries behind the records; none where it has no such section
+    std::optional<std::vector<std::string>> mTIALines; // the traffic-impact study
+    std::optional<std::vector<std::string>> mReservedLines;
     bool mNetworkIsChanged = false;
     bool bToBackup = false; // the next save keeps the old file under its backup name
     bool mTimeTrackerAvailable = false;
     bool mDetectorTemplatesAreLoded = false;
 
 private:
+    void ResetDisplaySizes();
+    void ResetEmissionFactors();
+    void CopyTemplates(const TCNetwork& source);
+
+    bool ConfirmSave(const std::filesystem::path& name, FileFormat format);
+    bool ConfirmCompatibilitySave();
+    void WriteTail(DBufferedFile& file) const;
+    void SaveSideSettings(const std::filesystem::path& name);
+    void ReadNetworkRecord(RecordReader& reader, int size);
+    void ReadObjects(RecordReader& reader);
+    void ReadLegacyRecords(DBufferedFile& file);
+    void RepairSettings();
+    void RepairNodes(RecordReader& reader);
+    void UpgradeSettings();
+    void AttachOldBitmap();
+    void DetachOldDrawing(DBufferedFile& file, int recordsEnd);
+
     const ObjClasses* mClasses;
     INetworkHost* mHost;
 };
@@ -185,7 +209,7 @@ private:
 class NodeEdit {
 public:
     NodeEdit(TCNode& node, ChangeEnumsSet changes);
-    ~NodeEdit();
+    ~NodeEdit() noexcept(false); // the recalculation may fail
     NodeEdit(const NodeEdit&) = delete;
     NodeEdit& operator=(const NodeEdit&) = delete;
 

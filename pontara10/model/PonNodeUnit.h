@@ -69,7 +69,7 @@ public:
     void SaveForUndo();
     virtual void SetNodeData(int value, SIM_DataTypeEnum item);
     virtual void ChangeNodeId(int newId, int oldId);
-    void SetNodeId(int newId);
+    void SetNodeId(int newId); // with its approaches' references to it
     void ConvertUnits(bool toMetric);
     void UpdatetoVer7();
     virtual void RecalcStage1(int stage);
@@ -117,6 +117,7 @@ public:
 
 protected:
     bool ValidCircle(int lanes, int outside, int inside) const;
+    void CheckReverse(TCApproach& approach, const TCNode& upstream);
 
     const eObjType mObjType;
     TCNetwork* mNodeNet = nullptr;
@@ -139,6 +140,7 @@ public:
 
     void CreateFromFile(RecordReader& reader, int size) override;
     void clear() override;
+    void Convert(TCNetwork& owner, TCNode& source) override;
     void SetNodeData(int value, SIM_DataTypeEnum item) override;
     void RecalcStage1(int stage) override;
     bool AllowQuick(const TCNode& other) const override;
@@ -159,6 +161,7 @@ public:
     std::shared_ptr<TCTimePlan> GetTimePlan() const override { return mSignalTimePlan; }
     TCTimePlan* Plan() const override { return mSignalTimePlan.get(); }
     void SetTimePlan(std::shared_ptr<TCTimePlan> plan) { mSignalTimePlan = std::move(plan); }
+    void MakeOwnPlan(); // a new one for this node alone
     bool AllowQuick(const TCNode& other) const override;
     void RemoveInactivePhases();
 

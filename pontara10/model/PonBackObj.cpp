@@ -1,0 +1,207 @@
+#include "PonBackObj.h"
+#include "ActivityLog.h"
+#include "CodePageText.h"
+#include "Folders.h"
+#include "IniFile.h"
+#include "IntegerGeometry.h"
+#include "PonDXFUnit.h"
+#include "PonGrapHelpUnit.h"
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <tuple>
+
+bool TBackObj::IsBing() const {
+    const double corners[] = {mBackObjPoint1Lon, mBackObjPoint1Lat, mBackObjPoint2Lon, mBackObjPoint2Lat};
+    return !mBackObjFilename.has_extension() && std::ranges::any_of(corners, [](double value) { return value != kNoDegrees; });
+}
+
+bool TBackObj::IsBackObjDifferent(const TBackObj& other) const {
+    const auto compared = [](const TBackObj& o) {
+        return std::tie(o.mBackObjType, o.mBackObjFilename, o.mBackObjLeft, o.mBackObjTop, o.mBackObjRight, o.mBackObjBottom,
+                        o.mFeetPerPixelX, o.mFeetPerPixelY, o.mBackObjColor, o.mBackObjHide);
+    };
+    return compared(*this) != compared(other);
+}
+
+RectInfo TBackObj::GetBackObjRect() const {
+    constexpr double kMost = 2147483647;
+    const auto whole = [kMost](double value) { return std::isfinite(value) ? Round(std::clamp(value, -kMost, kMost)) : 0; };
+    RectInfo rect;
+    rect.L = whole(mBackObjLeft);
+    rect.t = whole(mBackObjTop);
+    rect.r = whole(mBackObjRight);
+    rect.b = whole(mBackObjBottom);
+    return rect;
+}
+
+void TBackObj::SetBackObjBitmap(double left, double top, double right, double bottom, double feetPerPixelX,
+                                double feetPerPixelY) {
+    mBackObjType = btJPEG;
+    mBackObjLeft = left;
+    mBackObjTop = top;
+    mBackObjRight = right;
+    mBackObjBottom = bottom;
+    mFeetPerPixelX = std::abs(feetPerPixelX);
+    mFeetPerPixelY = std::abs(feetPerPixelY);
+}
+
+void TBackObj::SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top, double feetPerPixelX,
+                                  double feetPerPixelY) {
+    mFeetPerPixelX = std::abs(feetPerPixelX);
+    mFeetPerPixelY = std::abs(feetPerPixelY);
+    mBackObjLeft = left;
+    mBackObjTop = top;
+    mBackObjRight = left + pixelsWide * mFeetPerPixelX;
+    mBackObjBottom = top - pixelsHigh * mFeetPerPixelY;
+}
+
+void TBackObj::SetColor(int32_t color) {
+    if (mBackObjType == btSHP && color != mBackObjColor) mBackObjScene.reset();
+    mBackObjColor = color;
+}
+
+void TBackObj::ExtendBackObjToBackScene() {
+    if (!mBackObjScene) return;
+    RectInfo extent;
+    mBackObjScene->FindSceneExtent(extent);
+    mBackObjLeft = extent.L;
+    mBackObjTop = extent.t;
+    mBackObjRight = extent.r;
+    mBackObjBottom = extent.b;
+}
+
+TBackObj& SIM_BackObjList::AddBackObj() {
+    return *objects.emplace_back(std::make_unique<TBackObj>());
+}
+
+TBackObj& SIM_BackObjList::GetOrAddBackObj(const std::filesystem::path& file) {
+    const auto found = std::ranges::find_if(objects, [&](const auto& object) { return object->mBackObjFilename == file; });
+    if (found != objects.end()) return **found;
+    TBackObj& added = AddBackObj();
+    added.mBackObjFilename = file;
+    return added;
+}
+
+void SIM_BackObjList::Assign(const SIM_BackObjList& other) {
+    std::vector<std::unique_ptr<TBackObj>> copies;
+    for (const auto& object : other.objects) {
+        copies.push_back(std::make_unique<TBackObj>(*object));
+        copies.back()->mBackObjID = 0;
+    }
+    objects = std::move(copies);
+}
+
+bool SIM_BackObjList::IsChanged(const SIM_BackObjList& other) const {
+    return !std::ranges::equal(objects, other.objects, [](const auto& a, const auto& b) { return !a->IsBackObjDifferent(*b); });
+}
+
+bool SIM_BackObjList::FindExts(RectInfo& rect) const {
+    bool found = false;
+    for (const auto& object : objects) {
+        if (object->mBackObjHide) continue;
+        const RectInfo one = object->GetBackObjRect();
+        if (!found) rect = one;
+        found = true;
+        rect.L = std::min(rect.L, one.L);
+        rect.t = std::max(rect.t, one.t);
+        rect.r = std::max(rect.r, one.r);
+        rect.b = std::min(rect.b, one.b);
+    }
+    return found;
+}
+
+// ---- the section of the side settings file ----
+
+namespace {
+
+enum Field { Kind, File, Left, Top, Right, Bottom, PixelX, PixelY, Color, Hidden, Lat1, Lon1, Lat2, Lon2, FieldCount };
+
+std::string EntryKey(int index) {
+    return "BackInfo" + IntToAnsiStr(index);
+}
+
+std::string GeneralText(double value) {
+    char text[40];
+    const auto end = std::to_chars(text, text + sizeof text, value, std::chars_format::general, 15).ptr;
+    return {text, end};
+}
+
+// In the files' code page; a name that it can't hold stays as the system has it.
+std::string StoredFileName(const std::filesystem::path& file) {
+    const std::string text = FromDisplay(file.string());
+    return ToDisplay(text) == file.string() ? text : file.string();
+}
+
+std::string EntryText(const TBackObj& object) {
+    std::string text = IntToAnsiStr(object.mBackObjType) + ';' + StoredFileName(object.mBackObjFilename) + ';';
+    for (const double side : {object.mBackObjLeft, object.mBackObjTop, object.mBackObjRight, object.mBackObjBottom})
+        text += FloatToStrFixed(2, side) + ';';
+    for (const double size : {object.mFeetPerPixelX, object.mFeetPerPixelY}) text += FloatToStrFixed(7, size) + ';';
+    text += IntToAnsiStr(object.mBackObjColor) + ';' + IntToAnsiStr(object.mBackObjHide) + ';';
+    for (const double degrees :
+         {object.mBackObjPoint1Lat, object.mBackObjPoint1Lon, object.mBackObjPoint2Lat, object.mBackObjPoint2Lon})
+        text += GeneralText(degrees) + ';';
+    return text;
+}
+
+double PixelSize(const std::string& text) {
+    const double size = std::abs(StrToFloatLoose(text));
+    return size > 15000 ? 1 : size;
+}
+
+TBackObj ParseEntry(const std::vector<std::string>& fields) {
+    const auto number = [&](Field field) { return StrToFloatLoose(fields[field]); };
+    TBackObj object;
+    object.mBackObjType = static_cast<eBackType>(std::clamp(StrToIntLoose(fields[Kind]), 0, 2));
+    object.mBackObjLeft = number(Left);
+    object.mBackObjTop = number(Top);
+    object.mBackObjRight = number(Right);
+    object.mBackObjBottom = number(Bottom);
+    if (object.mBackObjRight < object.mBackObjLeft) object.mBackObjRight = 2 * object.mBackObjLeft - object.mBackObjRight;
+    if (object.mBackObjBottom > object.mBackObjTop) object.mBackObjBottom = 2 * object.mBackObjTop - object.mBackObjBottom;
+    object.mFeetPerPixelX = PixelSize(fields[PixelX]);
+    object.mFeetPerPixelY = PixelSize(fields[PixelY]);
+    object.mBackObjColor = StrToIntLoose(fields[Color]);
+    object.mBackObjHide = StrToIntLoose(fields[Hidden]) != 0;
+    if (!fields[Lat1].empty()) {
+        object.mBackObjPoint1Lat = number(Lat1);
+        object.mBackObjPoint1Lon = number(Lon1);
+        object.mBackObjPoint2Lat = number(Lat2);
+        object.mBackObjPoint2Lon = number(Lon2);
+    }
+    return object;
+}
+
+} // namespace
+
+void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& section) {
+    Clear();
+    const std::filesystem::path folder = settings.FileName().parent_path();
+    const int count = settings.ReadInteger(section, "Number");
+    for (int i = 0; i < count && settings.ValueExists(section, EntryKey(i)); ++i) {
+        std::string rest = settings.ReadString(section, EntryKey(i));
+        std::vector<std::string> fields(FieldCount);
+        for (std::string& field : fields) NextToken(rest, field, ";");
+
+        const std::string name = fields[File].substr(fields[File].find_last_of("/\\") + 1);
+        if (std::filesystem::path(name).extension().string().size() < 2) continue; // a map tile: the download brings it back
+        const std::filesystem::path file = ResolveStoredPath(fields[File], folder);
+        if (file.empty()) {
+            AddToActivityLog("Back", "Background file " + fields[File] + " not found.");
+            continue;
+        }
+        TBackObj& object = AddBackObj();
+        object = ParseEntry(fields);
+        object.mBackObjFilename = file;
+        object.mBackObjID = Count() - 1;
+    }
+}
+
+bool SIM_BackObjList::WriteToSTX(IniFile& settings, const std::string& section) const {
+    IniFile::Batch batch(settings);
+    settings.EraseSection(section);
+    settings.WriteInteger(section, "Number", Count());
+    for (int i = 0; i < Count(); ++i) settings.WriteString(section, EntryKey(i), EntryText(GetBackObj(i)));
+    return batch.Finish();
+}

@@ -1,0 +1,211 @@
+#include "CodePageText.h"
+#include "IniFile.h"
+#include "NetworkFileFormats.h"
+#include "PonBufferedFile.h"
+#include "PonDetectTemplUnit.h"
+#include "PonDXFColors.h"
+#include "PonDXFUnit.h"
+#include "PonNetworkUnit.h"
+#include "PonNodeUnit.h"
+#include "RecordFinder.h"
+#include <algorithm>
+
+namespace {
+
+// The version that a file's header stands for, until the network's record says it; 0 for no network file.
+int16_t HeaderVersion(const std::string& header) {
+    const auto* format = std::ranges::find_if(kFileFormats, [&](const FormatInfo& one) { return header == one.header; });
+    return format != kFileFormats.end() ? format->version : header == kOldestHeader ? 40 : 0;
+}
+
+} // namespace
+
+TCNetwork::LoadResult TCNetwork::LoadFile(const std::filesystem::path& name) {
+    if (name.empty()) return LoadResult::Failed;
+    const std::string shownName = FromDisplay(name.string());
+    std::error_code ignored;
+    if (!std::filesystem::exists(name, ignored)) {
+        mHost->Warn("File '" + shownName + "' does not exist.");
+        return LoadResult::Failed;
+    }
+    const BusyHost busy(*mHost, "Loading File");
+    DBufferedFile file;
+    if (file.OpenRead(name) != 0) {
+        mHost->Warn("File '" + shownName + "' can't be opened or read.");
+        return LoadResult::Failed;
+    }
+    std::string header;
+    file.ReadString(header);
+    const int16_t version = HeaderVersion(header);
+    if (version == 0) {
+        mHost->Log("Load", "Unrecognized File Format");
+        return LoadResult::Failed;
+    }
+
+    mHost->FreeViews();
+    clear();
+    mNetworkFileVersion = version;
+    RecordReader reader{*this, file, nullptr, 0};
+    try {
+        ReadObjects(reader);
+        const int recordsEnd = file.Tell();
+        ReadTail(file);
+        NetworkFileName = name;
+        if (mNetworkFileVersion >= 70) mNetBackObjList.ReadFromSTX(IniFile(SideSettingsPath()), kBackgroundSection);
+        AttachOldBitmap();
+        DetachOldDrawing(file, recordsEnd);
+        UpgradeSettings();
+        RepairNodes(reader);
+    } catch (const std::exception& problem) {
+        mHost->Log("Load", problem.what());
+        clear();
+        mHost->Warn("File Read Error " + shownName);
+        return LoadResult::Failed;
+    }
+    mNetworkIsChanged = false;
+    bToBackup = true;
+    bLoadRecalcNeededUnused = true;
+    bMOEsCalcedUnused = false;
+    if (reader.dropped == 0 && !file.Failed()) return LoadResult::Loaded;
+    mHost->Warn("File '" + shownName + "' is damaged. What could be read of it is shown.");
+    return LoadResult::Damaged;
+}
+
+// ---- the records ----
+
+void TCNetwork::ReadNetworkRecord(RecordReader& reader, int size) {
+    TBaseClass::CreateFromFile(reader, size);
+    reader.file.ReadString(FileDesc);
+    reader.file.ReadString(analyst);
+    reader.file.ReadString(altern);
+    TSShowOptions = sTSSetOpts::FromBits(TSShowOptions).Without(ShowBand).ToBits();
+    if (TSPercent == tsMax) TSPercent = ts50;
+    RepairSettings();
+}
+
+void TCNetwork::ReadObjects(RecordReader& reader) {
+    RecordFinder records(reader);
+    RecordHeader header;
+    bool ownTemplates = false;
+    while (records.Next(header)) {
+        if (header.type == OT_END_FILE) return;
+        if (header.type == OT_NET) {
+            ReadNetworkRecord(reader, header.size);
+            continue;
+        }
+        if (header.type == OT_DETECT_TEMPLATE && !std::exchange(ownTemplates, true)) detectTemplates.clear();
+        std::unique_ptr<TBaseClass> object = Make(static_cast<eObjType>(header.type));
+        TBaseClass& created = *object;
+        created.CreateFromFile(reader, header.size);
+        if (records.IsCutShort())
+            reader.Drop("a record that the file's end cuts short");
+        else
+            created.Install(std::move(object), reader);
+    }
+    reader.Drop("what followed the file's end");
+}
+
+// ---- what a damaged file may hold where others rely on it ----
+
+void TCNetwork::RepairSettings() {
+    const TCNetwork defaults(*mClasses, *mHost);
+    mMaxNodeId = std::clamp(mMaxNodeId, 0, kMaxNodeId);
+    if (mDefaultMainStreetOrientation < 0 || mDefaultMainStreetOrientation > 1) mDefaultMainStreetOrientation = 0;
+    if (mDefaultControl > NTCIP_CONTROLLER_TYPE) mDefaultControl = PRETIMED_CONTROLLER_TYPE;
+    if (DefRefTo > ref170) DefRefTo = refGreen;
+    if (defRefPhase < 0 || defRefPhase % 100 > kMaxPhaseId || defRefPhase / 100 > kMaxPhaseId) defRefPhase = defaults.defRefPhase;
+    for (int orientation = 0; orientation <= 1; ++orientation)
+        for (int approach = 1; approach <= 9; ++approach)
+            for (int movement = 0; movement <= 1; ++movement) {
+                int32_t& phase = mTemplateMovementPhaseIds[orientation][approach][movement];
+                if (phase < 0 || phase > kMaxPhaseId) phase = defaults.mTemplateMovementPhaseIds[orientation][approach][movement];
+            }
+}
+
+void TCNetwork::RepairNodes(RecordReader& reader) {
+    int highest = 0;
+    for (const auto& node : nodes) {
+        if (!node) continue;
+        highest = node->mNodeId;
+        if (node->IsSignal() && !node->Plan()) {
+            reader.Drop("the timing plan of node " + std::to_string(node->mNodeId));
+            static_cast<TCSignal&>(*node).MakeOwnPlan();
+        }
+        if (mNetworkFileVersion <= 70) node->UpdatetoVer7();
+    }
+    mMaxNodeId = std::max(mMaxNodeId, highest);
+}
+
+// ---- older versions ----
+
+void TCNetwork::AttachOldBitmap() {
+    if (!mAttachedBitmapOld) return;
+    mAttachedBitmapOld = false;
+    if (bmpPixelScale == 0) return;
+    const double scale = static_cast<double>(bmpWorldScale) / bmpPixelScale;
+    mNetBackObjList.GetOrAddBackObj(ToDisplay(BitmapFilename()))
+        .SetBackObjBitmap(bmpPtWorld.x - bmpPtPixels.x * scale, bmpPtWorld.y - bmpPtPixels.y * scale, bmpPtWorld.x, bmpPtWorld.y,
+                          scale, -scale);
+}
+
+namespace {
+
+// A name beside the network's file that nothing has yet.
+std::filesystem::path FreeDrawingName(const std::filesystem::path& network) {
+    std::filesystem::path name = std::filesystem::path(network).replace_extension(".dxf");
+    for (int number = 2; std::filesystem::exists(name); ++number)
+        name.replace_filename(network.stem().string() + " " + std::to_string(number) + ".dxf");
+    return name;
+}
+
+} // namespace
+
+// Files of version 6 could carry a drawing; it becomes a file of its own.
+void TCNetwork::DetachOldDrawing(DBufferedFile& file, int recordsEnd) {
+    if (!mAttachedDXF && !mAttachedDXFOld) return;
+    mAttachedDXF = mAttachedDXFOld = false;
+    const std::filesystem::path name = FreeDrawingName(NetworkFileName);
+    const std::string shownName = FromDisplay(name.string());
+    if (!mHost->Ask("dxfsave", "DXF Image embedded in Version 6 file will be written to file " + shownName)) return;
+
+    // It stands behind the records; where lines of text or an empty one come first, behind those.
+    const int textEnd = file.Tell();
+    char first = 0;
+    file.Seek(recordsEnd);
+    file.Read(&first, 1);
+    file.Seek(mTIALines || mReservedLines || first == '\r' || first == '\n' ? textEnd : recordsEnd);
+    const auto scene = std::make_shared<SIM_BackScene>();
+    scene->ReadScene(file);
+    if (scene->DXFOut(name, MetDec()) != 0) {
+        mHost->Warn("File Write Error " + shownName);
+        return;
+    }
+    TBackObj& drawing = mNetBackObjList.GetOrAddBackObj(name);
+    drawing.mBackObjScene = scene;
+    drawing.ExtendBackObjToBackScene();
+}
+
+void TCNetwork::UpgradeSettings() {
+    const int version = mNetworkFileVersion;
+    if (version < 50) {
+        mPedSpeed = mIsMetric ? 1.2 : 4.0;
+        dataDate = dataDateFrom = dataDateTo = -1;
+    }
+    if (version < 62) {
+        crNames = DXFColorToRGB(aclNamesOld);
+        crLink = DXFColorToRGB(aclLinkOld);
+        crDiag = DXFColorToRGB(aclDiagOld);
+        if (mAnalysisPeriodMins == 0) mAnalysisPeriodMins = 15;
+        if (refCycle == 0) refCycle = 120;
+        TSShowOptions |= sTSSetOpts{ShowBlock, tsPrintColor}.ToBits();
+        defInhibit = true;
+    }
+    if (version < 70) {
+        defLostTimeAdjust = 0;
+        defCross = 16 * MetricCoeff();
+        defTaper = 25 * MetricCoeff();
+        mDefEnterBlockedIntersection = 0;
+    }
+    if (version < 72 || !AreMOEsValid()) ResetEmissionFactors();
+    ResetDisplaySizes();
+}

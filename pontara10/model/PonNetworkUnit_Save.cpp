@@ -1,0 +1,153 @@
+#include "CodePageText.h"
+#include "FileNames.h"
+#include "IniFile.h"
+#include "NetworkFileFormats.h"
+#include "PonBufferedFile.h"
+#include "PonDetectTemplUnit.h"
+#include "PonNetworkUnit.h"
+#include "PonNodeUnit.h"
+#include <algorithm>
+#include <utility>
+
+// ---- the record ----
+
+int TCNetwork::StringSizeOf() const {
+    return static_cast<int>(FileDesc.size() + analyst.size() + altern.size()) + 6;
+}
+
+void TCNetwork::WriteToFile(DBufferedFile& file) {
+    // Programs before version 60 know no offset from the end of walking.
+    const eRefPos kept = DefRefTo;
+    if (mNetworkFileVersion < 60 && DefRefTo == ref170) DefRefTo = refYellow;
+    TBaseClass::WriteToFile(file);
+    DefRefTo = kept;
+}
+
+void TCNetwork::writeChildren(DBufferedFile& file) {
+    file.WriteStr(FileDesc);
+    file.WriteStr(analyst);
+    file.WriteStr(altern);
+    for (const auto& node : nodes)
+        if (node) node->WriteToFile(file);
+    if (mNetworkFileVersion >= 70)
+        for (const auto& one : detectTemplates) one->WriteToFile(file);
+    constexpr RecordHeader end{OT_END_FILE, 0, 0};
+    file.Write(&end, sizeof end);
+}
+
+// ---- questions before a save ----
+
+namespace {
+
+template <typename Flag> bool AnyOf(const ApproachBlock& approach, std::initializer_list<Flag ApproachBlock::*> flags) {
+    return std::ranges::any_of(flags, [&](auto flag) { return approach.*flag != 0; });
+}
+
+using Block = ApproachBlock;
+
+bool HasPedestrians2010(const ApproachBlock& approach) {
+    return AnyOf(approach,
+                 {&Block::bHCM2010TWSCMainCrossWalkLengthUserChanged, &Block::bHCM2010TWSCAdditionalCrossWalkLengthUserChanged,
+                  &Block::bHCM2010TWSCMainPedestrianVolumeUserChanged, &Block::bHCM2010TWSCAdditionalPedestrianVolumeUserChanged,
+                  &Block::bHCM2010TWSCMainYieldRateUserChanged, &Block::bHCM2010TWSCAdditionalYieldRateUserChanged,
+                  &Block::bHCM2010TWSCMainPedestrianPlatooningUserChanged,
+                  &Block::bHCM2010TWSCAdditionalPedestrianPlatooningUserChanged});
+}
+
+bool HasPedestrians6th(const ApproachBlock& approach) {
+    return AnyOf(approach,
+                 {&Block::bHCM6thTWSCMainCrossWalkLengthUserChanged, &Block::bHCM6thTWSCAdditionalCrossWalkLengthUserChanged,
+                  &Block::bHCM6thTWSCMainPedestrianVolumeUserChanged, &Block::bHCM6thTWSCAdditionalPedestrianVolumeUserChanged,
+                  &Block::bHCM6thTWSCMainYieldRateUserChanged, &Block::bHCM6thTWSCAdditionalYieldRateUserChanged,
+                  &Block::bHCM6thTWSCMainPedestrianPlatooningUserChanged,
+                  &Block::bHCM6thTWSCAdditionalPedestrianPlatooningUserChanged});
+}
+
+std::string HCMEditionsText(bool hcm2010, bool hcm6th) {
+    if (hcm2010 && hcm6th) return "HCM 2010 and HCM 6th Edition";
+    return hcm2010 ? "HCM 2010" : hcm6th ? "HCM 6th Edition" : "";
+}
+
+std::string Extension(const std::filesystem::path& name) {
+    return LowerCase(name.extension().string());
+}
+
+} // namespace
+
+bool TCNetwork::ConfirmCompatibilitySave() {
+    bool hcm2010 = false, hcm6th = false;
+    for (const auto& node : nodes) {
+        if (!node) continue;
+        for (const auto& approach : node->mApproachs) {
+            hcm2010 = hcm2010 || (approach && HasPedestrians2010(*approach));
+            hcm6th = hcm6th || (approach && HasPedestrians6th(*approach));
+        }
+    }
+    if (!hcm2010 && !hcm6th) return true;
+    const auto answer = mHost->AskCompatibility(
+        "Compatibility Mode",
+        "When using compatibility mode, Crosswalk Length, Yield Rate, Pedestrian Volume, Ped Platooning will not be saved for " +
+            HCMEditionsText(hcm2010, hcm6th) +
+            " TWSC Ped analysis. Kestrova recommends you print a report displaying the current values and results.");
+    if (answer == INetworkHost::Compatibility::PrintReports) mHost->PrintPedestrianReports();
+    return answer != INetworkHost::Compatibility::Cancel;
+}
+
+bool TCNetwork::ConfirmSave(const std::filesystem::path& name, FileFormat format) {
+    const std::string extension = Extension(name);
+    if (extension == ".tf" && CountIntersections() > 1) {
+        mHost->Warn("Templates may not be comprised of more than one intersection.");
+        return false;
+    }
+    if (extension == ".po7" && !mHost->Ask("Save6", "Saving file in Pontara 6 format will lose some new data items.\n"
+                                                    "Items include linked backgrounds, detector settings, simulation settings.\n"
+                                                    "Do you still wish to save in version 6 format?"))
+        return false;
+    const bool version9 = format == FileFormat::V91 || format == FileFormat::V90;
+    return !version9 || extension == ".sav" || ConfirmCompatibilitySave();
+}
+
+// ---- saving ----
+
+bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileFormat format) {
+    if (!ConfirmSave(name, format)) return false;
+    const BusyHost busy(*mHost, "Saving File");
+    const std::string shownName = FromDisplay(name.string());
+    DBufferedFile file;
+    if (file.OpenWrite(name) != 0) {
+        mHost->Warn("File '" + shownName + "' could not be opened or created.");
+        return false;
+    }
+
+    mSampleFileFlag = 0;
+    bMOEsCalced40 = bMOEsCalcedUnused = false;
+    bLoadRecalcNeeded40 = bLoadRecalcNeededUnused = true;
+    const FormatInfo& written = FormatOf(format);
+    const int16_t formerVersion = std::exchange(mNetworkFileVersion, written.version);
+    bool saved = false;
+    try {
+        file.WriteStr(written.header);
+        WriteToFile(file);
+        WriteTail(file);
+        const bool keepFormer = mode == SaveMode::Network && bToBackup;
+        saved = file.Close(keepFormer ? BackupFileName(name) : std::filesystem::path());
+        if (!saved) mHost->Log("Save", FromDisplay(file.Error()));
+    } catch (const std::exception& problem) { mHost->Log("Save", problem.what()); }
+    if (!saved) {
+        mNetworkFileVersion = formerVersion;
+        mHost->Warn("File Write Error " + shownName);
+        return false;
+    }
+    SaveSideSettings(name);
+    if (mode == SaveMode::Network) mNetworkIsChanged = bToBackup = false;
+    return true;
+}
+
+void TCNetwork::SaveSideSettings(const std::filesystem::path& name) {
+    IniFile settings(SideSettingsPath(name));
+    IniFile::Batch batch(settings);
+    mNetBackObjList.WriteToSTX(settings, kBackgroundSection);
+    settings.WriteInteger(kBackgroundSection, "CenterX", mSceneCenter.x);
+    settings.WriteInteger(kBackgroundSection, "CenterY", mSceneCenter.y);
+    if (!batch.Finish()) mHost->Warn("The backgrounds could not be saved. " + FromDisplay(settings.Error()));
+}

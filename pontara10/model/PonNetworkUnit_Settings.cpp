@@ -1,0 +1,241 @@
+#include "CodePageText.h"
+#include "Folders.h"
+#include "IntegerGeometry.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNetworkUnit.h"
+#include "PonNodeUnit.h"
+#include <algorithm>
+#include <limits>
+
+// Calibration values lie in the block as differences from these, so that a zeroed block means the base.
+namespace {
+
+constexpr double kHeavyVehicleLength = 1.8; // of a car's
+constexpr float kCriticalGap = 4.5F, kFollowUpTime = 2.5F, kFollowUpTimeShared = 4.5F, kCriticalMergeGap = 3.7F;
+constexpr float kStopThresholdSpeed = 5, kDecelerationRate = 4, kAccelerationRate = 3.5F, kDistBetweenStoredVeh = 8;
+constexpr float kLeftTurnEquivalency = 1.05F, kRightTurnEquivalency = 1 / 0.85F, kHeavyVehEquivalency = 2;
+constexpr int kIterations = 35, kQueueLengthPercentile = 50;
+constexpr double kMphPerKmh = 0.62137, kFeetPerMetre = 3.28084;
+
+float InMetres(const TCNetwork& net, float feet) {
+    return net.mIsMetric ? static_cast<float>(feet / kFeetPerMetre) : feet;
+}
+
+} // namespace
+
+// ---- units ----
+
+std::string TCNetwork::FormatDist(int distance) const {
+    return mIsMetric ? FixedToStr(distance, 1) : IntToAnsiStr(distance);
+}
+
+int TCNetwork::GetDist(const std::string& text) const {
+    constexpr int most = std::numeric_limits<int>::max();
+    return mIsMetric ? StrToFixed(text, 1, -most, false, most) : StrToIntLoose(text);
+}
+
+// ---- calibration ----
+
+int TCNetwork::GetStoredHeavyVehicleLength() const {
+    return Round(mVehLength * (kHeavyVehicleLength + mHeavyVehLenCoeffAdd));
+}
+void TCNetwork::UpdateStoredHeavyVehicleLength(int length) {
+    if (mVehLength != 0)
+        mHeavyVehLenCoeffAdd = static_cast<float>(static_cast<double>(length) / mVehLength - kHeavyVehicleLength);
+}
+
+float TCNetwork::GetCriticalGap() const {
+    return mCriticalGapDiff + kCriticalGap;
+}
+void TCNetwork::UpdateCriticalGap(float value) {
+    mCriticalGapDiff = value - kCriticalGap;
+}
+
+float TCNetwork::GetFollowUpTime() const {
+    return mFollowUpTimeDiff + kFollowUpTime;
+}
+void TCNetwork::UpdateFollowUpTime(float value) {
+    mFollowUpTimeDiff = value - kFollowUpTime;
+}
+
+float TCNetwork::GetFollowUpTime_Shared() const {
+    return mFollowUpTimeDiff_shared + kFollowUpTimeShared;
+}
+void TCNetwork::UpdateFollowUpTime_Shared(float value) {
+    mFollowUpTimeDiff_shared = value - kFollowUpTimeShared;
+}
+
+float TCNetwork::GetStopThresholdSpeed() const {
+    const float mph = mStopThresholdSpeedDiff + kStopThresholdSpeed;
+    return mIsMetric ? static_cast<float>(mph / kMphPerKmh) : mph;
+}
+void TCNetwork::UpdateStopThresholdSpeed(float mph) {
+    mStopThresholdSpeedDiff = mph - kStopThresholdSpeed;
+}
+
+float TCNetwork::GetCriticalMergeGap() const {
+    return mCriticalMergeGapDiff + kCriticalMergeGap;
+}
+void TCNetwork::UpdateCriticalMergeGap(float value) {
+    mCriticalMergeGapDiff = value - kCriticalMergeGap;
+}
+
+int TCNetwork::GetQueueLengthPercentile() const {
+    const int stored = mQueueLengthPercentileDiff;
+    return stored < -kQueueLengthPercentile ? kQueueLengthPercentile : stored + kQueueLengthPercentile;
+}
+void TCNetwork::UpdateQueueLengthPercentile(int value) {
+    mQueueLengthPercentileDiff = static_cast<int16_t>(std::clamp(value, 0, 100) - kQueueLengthPercentile);
+}
+
+float TCNetwork::GetLeftTurnEquivalencyFactor() const {
+    return mLeftTurnEquivalencyFactorDiff + kLeftTurnEquivalency;
+}
+void TCNetwork::UpdateLeftTurnEquivalencyFactor(float value) {
+    mLeftTurnEquivalencyFactorDiff = value - kLeftTurnEquivalency;
+}
+
+float TCNetwork::GetRightTurnEquivalencyFactor() const {
+    return mRightTurnEquivalencyFactorDiff + kRightTurnEquivalency;
+}
+void TCNetwork::UpdateRightTurnEquivalencyFactor(float value) {
+    mRightTurnEquivalencyFactorDiff = value - kRightTurnEquivalency;
+}
+
+float TCNetwork::GetHeavyVehEquivalencyFactor() const {
+    return mHeavyVehEquivalencyFactorDiff + kHeavyVehEquivalency;
+}
+void TCNetwork::UpdateHeavyVehEquivalencyFactor(float value) {
+    mHeavyVehEquivalencyFactorDiff = value - kHeavyVehEquivalency;
+}
+
+double TCNetwork::HeavyVehAdjustmentFactor(double percent) const {
+    return DivChk(1, (GetHeavyVehEquivalencyFactor() - 1) * percent / 100 + 1);
+}
+
+int TCNetwork::GetHCM2010IterationNumber() const {
+    return Narrow<int16_t>(mHCM2010IterationNumberDiff + kIterations);
+}
+void TCNetwork::UpdateHCM2010IterationNumber(int value) {
+    mHCM2010IterationNumberDiff = Narrow<int16_t>(value - kIterations);
+}
+
+float TCNetwork::GetHCM2010DecelerationRate() const {
+    return InMetres(*this, mHCM2010DecelerationRateDiff + kDecelerationRate);
+}
+void TCNetwork::UpdateHCM2010DecelerationRate(float feet) {
+    mHCM2010DecelerationRateDiff = feet - kDecelerationRate;
+}
+
+float TCNetwork::GetHCM2010AccelerationRate() const {
+    return InMetres(*this, mHCM2010AccelerationRateDiff + kAccelerationRate);
+}
+void TCNetwork::UpdateHCM2010AccelerationRate(float feet) {
+    mHCM2010AccelerationRateDiff = feet - kAccelerationRate;
+}
+
+float TCNetwork::GetHCM2010DistBetweenStoredVeh() const {
+    return InMetres(*this, mHCM2010DistBetweenStoredVehDiff + kDistBetweenStoredVeh);
+}
+void TCNetwork::UpdateHCM2010DistBetweenStoredVeh(float feet) {
+    mHCM2010DistBetweenStoredVehDiff = feet - kDistBetweenStoredVeh;
+}
+
+int TCNetwork::GetHCM6thIterationNumber() const {
+    return Narrow<int16_t>(mHCM6thIterationNumberDiff + kIterations);
+}
+void TCNetwork::UpdateHCM6thIterationNumber(int value) {
+    mHCM6thIterationNumberDiff = Narrow<int16_t>(value - kIterations);
+}
+
+float TCNetwork::GetHCM6thDecelerationRate() const {
+    return InMetres(*this, mHCM6thDecelerationRateDiff + kDecelerationRate);
+}
+void TCNetwork::UpdateHCM6thDecelerationRate(float feet) {
+    mHCM6thDecelerationRateDiff = feet - kDecelerationRate;
+}
+
+float TCNetwork::GetHCM6thAccelerationRate() const {
+    return InMetres(*this, mHCM6thAccelerationRateDiff + kAccelerationRate);
+}
+void TCNetwork::UpdateHCM6thAccelerationRate(float feet) {
+    mHCM6thAccelerationRateDiff = feet - kAccelerationRate;
+}
+
+float TCNetwork::GetHCM6thDistBetweenStoredVeh() const {
+    return InMetres(*this, mHCM6thDistBetweenStoredVehDiff + kDistBetweenStoredVeh);
+}
+void TCNetwork::UpdateHCM6thDistBetweenStoredVeh(float feet) {
+    mHCM6thDistBetweenStoredVehDiff = feet - kDistBetweenStoredVeh;
+}
+
+bool TCNetwork::AreMOEsValid() const {
+    const double factors[] = {mEmissionsImperialCO, mEmissionsImperialNOX, mEmissionsImperialVOC,
+                              mEmissionsMetricCO,   mEmissionsMetricNOX,   mEmissionsMetricVOC};
+    return std::ranges::all_of(factors, [](double factor) { return factor >= 0 && factor <= 9999.99; });
+}
+
+// ---- backgrounds and extents ----
+
+void TCNetwork::clearBackground() {
+    if (mNetBackObjList.Empty()) return;
+    NetTrans trans(*this);
+    mNetBackObjList.Clear();
+    AddToNetworkCurChanges({NET_CHANGED_ATTACHED_DXF, NET_CHANGED_BMP});
+    trans.end();
+}
+
+void TCNetwork::UpdateBackgroundUnits(double factor) {
+    if (mNetBackObjList.Empty()) return;
+    NetTrans trans(*this);
+    for (int i = 0; i < mNetBackObjList.Count(); ++i) {
+        TBackObj& object = mNetBackObjList.GetBackObj(i);
+        for (double* value : {&object.mBackObjLeft, &object.mBackObjTop, &object.mBackObjRight, &object.mBackObjBottom,
+                              &object.mFeetPerPixelX, &object.mFeetPerPixelY})
+            *value *= factor;
+    }
+    trans.end();
+}
+
+std::string TCNetwork::BitmapFilename() const {
+    const std::string stored = mNetBmpFilename;
+    if (!stored.starts_with('.')) return stored;
+    return std::filesystem::path(NetworkFileName).replace_extension(stored).string();
+}
+
+void TCNetwork::FindExts() {
+    RectInfo extent;
+    bool found = mNetBackObjList.FindExts(extent);
+    for (const auto& node : nodes) {
+        if (!node) continue;
+        const auto [x, y, z] = node->mCNodePoint;
+        extent.L = found ? std::min(extent.L, x) : x;
+        extent.r = found ? std::max(extent.r, x) : x;
+        extent.b = found ? std::min(extent.b, y) : y;
+        extent.t = found ? std::max(extent.t, y) : y;
+        found = true;
+    }
+    if (!found) {
+        extent.r = extent.t = mIsMetric ? 25000 : 10000;
+        extent.L = extent.b = -extent.r;
+    }
+    const int margin = mIsMetric ? 250 : 100;
+    mNetMinX = SubChk(extent.L, margin);
+    mNetMaxX = AddChk(extent.r, margin);
+    mNetMinY = SubChk(extent.b, margin);
+    mNetMaxY = AddChk(extent.t, margin);
+}
+
+// ---- files beside the network's ----
+
+void TCNetwork::DisableTimeTracker(bool disable) {
+    if (!mTimeTrackerAvailable || (FTimeTrackerDisabled != 0) == disable) return;
+    FTimeTrackerDisabled = disable;
+    mNetworkIsChanged = true;
+}
+
+std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& network) {
+    if (network.empty()) return ProgramDataPath("nofile.sim");
+    const std::string extension = LowerCase(network.extension().string());
+    return std::filesystem::path(network).replace_extension(extension == ".po6" ? ".ql6" : extension == ".po7" ? ".ql7" : ".sim");
+}

@@ -1,0 +1,216 @@
+#include "CodePageText.h"
+#include "PonBufferedFile.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNetworkUnit.h"
+#include "PonNodeUnit.h"
+#include <algorithm>
+#include <array>
+#include <string_view>
+#include <unordered_map>
+
+// The lines of text behind the records: sections of version 9, the traffic-impact study, and lines that are carried
+// along for programs to come.
+
+namespace {
+
+constexpr std::array kLegacySections = {"Network",      "NetworkProperty",      "Alternative", "Point",
+                                        "Intersection", "IntersectionProperty", "Node",        "NodeProperty",
+                                        "Crosswalk",    "CrosswalkProperty",    "Approach",    "ApproachProperty"};
+
+using Lines = std::vector<std::string>;
+
+Lines ReadSection(DBufferedFile& file, std::string_view endLine) {
+    Lines lines;
+    for (std::string line; file.ReadLine(line), line != endLine;) {
+        if (file.IsEOF() && line.empty()) break;
+        lines.push_back(std::move(line));
+        if (file.IsEOF()) break;
+    }
+    return lines;
+}
+
+void WriteSection(DBufferedFile& file, const std::string& name, const std::optional<Lines>& lines) {
+    if (!lines) return;
+    file.WriteLineStr("Start_" + name);
+    for (const std::string& line : *lines) file.WriteLineStr(line);
+    file.WriteLineStr("End_" + name);
+}
+
+} // namespace
+
+void TCNetwork::WriteTail(DBufferedFile& file) const {
+    if (mNetworkFileVersion == 91) {
+        for (const char* section : kLegacySections) {
+            file.WriteLineStr("[" + std::string(section) + "]");
+            file.WriteLineStr("0"); // its count of lines
+        }
+        file.WriteLineStr("EOF");
+    }
+    WriteSection(file, "TIA", mTIALines);
+    WriteSection(file, "Reserved", mReservedLines);
+}
+
+void TCNetwork::ReadTail(DBufferedFile& file) {
+    for (std::string line; file.ReadLine(line) > 0;) {
+        if (line == "[Network]") ReadLegacyRecords(file);
+        if (line == "Start_TIA") mTIALines = ReadSection(file, "End_TIA");
+        if (line == "Start_Reserved") {
+            mReservedLines = ReadSection(file, "End_Reserved");
+            return;
+        }
+    }
+}
+
+// ---- the sections of version 9: of them all, only the crosswalks of two-way stops are still of use ----
+
+namespace {
+
+// Lines are fields separated by "|". The first begins with a letter and, in a property line, a code of three digits; the
+// second is the value; the fields 4 to 8 say whose it is.
+std::vector<std::string_view> Fields(std::string_view line) {
+    std::vector<std::string_view> fields;
+    for (std::size_t start = 0;;) {
+        const auto end = line.find('|', start);
+        fields.push_back(line.substr(start, end - start));
+        if (end == std::string_view::npos) return fields;
+        start = end + 1;
+    }
+}
+
+std::string_view Code(std::string_view line) {
+    return line.size() > 1 ? line.substr(1, 3) : std::string_view();
+}
+
+// `count` fields from the place `first` on, as they stand in the line.
+std::string Joined(const std::vector<std::string_view>& fields, std::size_t first, std::size_t count) {
+    if (first + count > fields.size()) return "";
+    const char* end = fields[first + count - 1].data() + fields[first + count - 1].size();
+    return {fields[first].data(), end};
+}
+
+class LegacyCrosswalks {
+public:
+    explicit LegacyCrosswalks(const Lines& all) {
+        const auto start = std::ranges::find(all, "[CrosswalkProperty]");
+        if (start == all.end() || start + 1 == all.end()) return;
+        const auto available = static_cast<int>(all.end() - start) - 2;
+        const int count = std::clamp(StrToIntLoose(*(start + 1)), 0, available);
+        properties = std::span(&*start + 2, static_cast<std::size_t>(count));
+        for (const std::string& line : properties)
+            if (const std::string owner = Owner(line); !owner.empty())
+                values.try_emplace(owner + '#' + std::string(Code(line)), &line);
+
+        const auto nodesStart = std::ranges::find(all, "[Node]");
+        const auto nodesEnd = std::find(nodesStart, all.end(), "[NodeProperty]");
+        for (auto line = nodesStart; line != nodesEnd; ++line) {
+            const auto fields = Fields(*line);
+            if (fields[0].empty()) continue;
+            for (std::size_t i = 1; i + 1 < fields.size(); ++i)
+                nodes.insert_or_assign(Joined(fields, i, 2), StrToIntLoose(fields[0].substr(1)));
+        }
+    }
+
+    std::span<const std::string> Properties() const { return properties; }
+    static std::string Owner(std::string_view line) { return Joined(Fields(line), 3, 5); }
+
+    int NodeOf(std::string_view line) const {
+        const auto found = nodes.find(Joined(Fields(line), 6, 2));
+        return found == nodes.end() ? 0 : found->second;
+    }
+    int ApproachOf(const std::string& owner) const {
+        const std::string *forward = Find(owner, "591"), *backward = Find(owner, "590");
+        const std::string* line = forward && backward ? std::min(forward, backward) : forward ? forward : backward;
+        return line ? Value(*line) : 0;
+    }
+    int16_t Value(const std::string& owner, const char* code) const {
+        const std::string* line = Find(owner, code);
+        return line ? Narrow<int16_t>(Value(*line)) : int16_t{0};
+    }
+
+    static int Value(const std::string& line) {
+        const auto fields = Fields(line);
+        const std::string_view text = fields[std::min<std::size_t>(1, fields.size() - 1)];
+        return text == "Yes" ? 1 : text == "No" ? 0 : StrToIntLoose(text);
+    }
+
+private:
+    const std::string* Find(const std::string& owner, const std::string& code) const {
+        const auto found = values.find(owner + '#' + code);
+        return found == values.end() ? nullptr : found->second;
+    }
+
+    std::span<const std::string> properties;
+    std::unordered_map<std::string, const std::string*> values; // the first line of each owner and code
+    std::unordered_map<std::string, int> nodes;
+};
+
+// Where an approach keeps what both editions know of a crosswalk; version 9 had one value for the two.
+struct CrosswalkFields {
+    template <typename T> using Both = std::array<T ApproachBlock::*, 2>;
+    Both<int16_t> length, yieldRate, volume;
+    Both<uint8_t> lengthChanged, yieldRateChanged, volumeChanged, platooning, platooningChanged;
+};
+
+using Block = ApproachBlock;
+constexpr CrosswalkFields kMainCrosswalk = {
+    {&Block::iHCM2010TWSCMainCrossWalkLength, &Block::iHCM6thTWSCMainCrossWalkLength},
+    {&Block::iHCM2010TWSCMainYieldRate, &Block::iHCM6thTWSCMainYieldRate},
+    {&Block::iHCM2010TWSCMainPedestrianVolume, &Block::iHCM6thTWSCMainPedestrianVolume},
+    {&Block::bHCM2010TWSCMainCrossWalkLengthUserChanged, &Block::bHCM6thTWSCMainCrossWalkLengthUserChanged},
+    {&Block::bHCM2010TWSCMainYieldRateUserChanged, &Block::bHCM6thTWSCMainYieldRateUserChanged},
+    {&Block::bHCM2010TWSCMainPedestrianVolumeUserChanged, &Block::bHCM6thTWSCMainPedestrianVolumeUserChanged},
+    {&Block::bHCM2010TWSCMainPedestrianPlatooning, &Block::bHCM6thTWSCMainPedestrianPlatooning},
+    {&Block::bHCM2010TWSCMainPedestrianPlatooningUserChanged, &Block::bHCM6thTWSCMainPedestrianPlatooningUserChanged}};
+constexpr CrosswalkFields kAdditionalCrosswalk = {
+    {&Block::iHCM2010TWSCAdditionalCrossWalkLength, &Block::iHCM6thTWSCAdditionalCrossWalkLength},
+    {&Block::iHCM2010TWSCAdditionalYieldRate, &Block::iHCM6thTWSCAdditionalYieldRate},
+    {&Block::iHCM2010TWSCAdditionalPedestrianVolume, &Block::iHCM6thTWSCAdditionalPedestrianVolume},
+    {&Block::bHCM2010TWSCAdditionalCrossWalkLengthUserChanged, &Block::bHCM6thTWSCAdditionalCrossWalkLengthUserChanged},
+    {&Block::bHCM2010TWSCAdditionalYieldRateUserChanged, &Block::bHCM6thTWSCAdditionalYieldRateUserChanged},
+    {&Block::bHCM2010TWSCAdditionalPedestrianVolumeUserChanged, &Block::bHCM6thTWSCAdditionalPedestrianVolumeUserChanged},
+    {&Block::bHCM2010TWSCAdditionalPedestrianPlatooning, &Block::bHCM6thTWSCAdditionalPedestrianPlatooning},
+    {&Block::bHCM2010TWSCAdditionalPedestrianPlatooningUserChanged,
+     &Block::bHCM6thTWSCAdditionalPedestrianPlatooningUserChanged}};
+
+void SetCrosswalk(Block& approach, const CrosswalkFields& fields, const LegacyCrosswalks& crosswalks, const std::string& owner) {
+    const int16_t length = crosswalks.Value(owner, "572"), yieldRate = crosswalks.Value(owner, "575");
+    const int16_t volume = crosswalks.Value(owner, "615");
+    const bool platooning = crosswalks.Value(owner, "618") == 1;
+    for (std::size_t edition = 0; edition < 2; ++edition) {
+        approach.*fields.length[edition] = length;
+        approach.*fields.lengthChanged[edition] = true;
+        approach.*fields.yieldRate[edition] = yieldRate;
+        approach.*fields.yieldRateChanged[edition] = yieldRate != 0;
+        approach.*fields.volume[edition] = volume;
+        approach.*fields.volumeChanged[edition] = volume != 0;
+        approach.*fields.platooning[edition] = platooning;
+        approach.*fields.platooningChanged[edition] = platooning;
+    }
+}
+
+} // namespace
+
+void TCNetwork::ReadLegacyRecords(DBufferedFile& file) {
+    // Seven lines describe a crosswalk, and seven more its second half where there is a median.
+    constexpr std::size_t kSecondHalf = 7, kSecondApproach = 13;
+    const Lines lines = ReadSection(file, "EOF");
+    const LegacyCrosswalks crosswalks(lines);
+    const auto properties = crosswalks.Properties();
+    for (std::size_t i = 0; i < properties.size(); ++i) {
+        if (Code(properties[i]) != "110") continue;
+        const std::string owner = LegacyCrosswalks::Owner(properties[i]);
+        const int slot = crosswalks.ApproachOf(owner);
+        const TCNode* node = NetNode(crosswalks.NodeOf(properties[i]));
+        TCApproach* approach = node ? node->GetApproach(slot) : nullptr;
+        if (!approach) continue;
+        try {
+            SetCrosswalk(*approach, kMainCrosswalk, crosswalks, owner);
+            const bool median = i + kSecondApproach < properties.size() && Code(properties[i + kSecondApproach]) == "590" &&
+                                LegacyCrosswalks::Value(properties[i + kSecondApproach]) == slot;
+            approach->bHCM2010TWSCMedianPresent = approach->bHCM6thTWSCMedianPresent = median;
+            if (!median) continue;
+            SetCrosswalk(*approach, kAdditionalCrosswalk, crosswalks, LegacyCrosswalks::Owner(properties[i + kSecondHalf]));
+            i += kSecondApproach - 2; // goes on with the line before the last of them
+        } catch (const RangeError&) { mHost->Log("Load", "Left out: a crosswalk of node " + std::to_string(node->mNodeId)); }
+    }
+}

@@ -1,0 +1,39 @@
+#include "PonNetworkUnit.h"
+#include "PonNodeUnit.h"
+#include <exception>
+#include <utility>
+
+NetTrans::NetTrans(TCNetwork& network, bool undo) : net(&network) {
+    net->BeginTrans(undo);
+    epoch = net->TransEpoch();
+}
+
+NetTrans::NetTrans(NetTrans&& other) noexcept : net(std::exchange(other.net, nullptr)), epoch(other.epoch) {}
+
+NetTrans::~NetTrans() {
+    cancel();
+}
+
+bool NetTrans::isOpen() const {
+    return net && net->TransEpoch() == epoch;
+}
+
+void NetTrans::end(EFlags how) {
+    if (!isOpen()) return;
+    std::exchange(net, nullptr)->EndTrans(how);
+}
+
+void NetTrans::cancel() {
+    if (!isOpen()) return;
+    std::exchange(net, nullptr)->AbandonTrans();
+}
+
+NodeEdit::NodeEdit(TCNode& edited, ChangeEnumsSet flags)
+    : node(edited), changes(flags), trans(edited.GetNodeNet()), exceptions(std::uncaught_exceptions()) {
+    node.SaveForUndo();
+}
+
+NodeEdit::~NodeEdit() noexcept(false) {
+    node.AddToNodeCurrentChanges(changes);
+    if (std::uncaught_exceptions() == exceptions) trans.end();
+}

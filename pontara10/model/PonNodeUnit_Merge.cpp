@@ -1,0 +1,193 @@
+#include "PonGrapHelpUnit.h"
+#include "PonNodeUnit.h"
+#include <algorithm>
+#include <cstdlib>
+
+// ---- the data directions: 0 north-, 1 south-, 2 east-, 3 westbound, then two for further legs ----
+
+namespace {
+
+struct Diagonal {
+    int slot, directions[2]; // for which it may stand
+};
+constexpr Diagonal kDiagonals[] = {{1, {0, 2}}, {3, {0, 3}}, {7, {1, 2}}, {9, {1, 3}}};
+
+// How far a link runs off the axis of a direction: `across` to `along`.
+struct Deviation {
+    int64_t across, along;
+    bool IsMainlyAlong(bool eastWest) const { return eastWest ? along >= across : along > across; }
+    bool operator<=(const Deviation& other) const { return across * other.along <= other.across * along; }
+};
+
+Deviation DeviationOf(const TCNode& node, int slot, bool eastWest) {
+    const TCNode* upstream = node.GetNodeNet().NetNode(node.GetAdjacentNodeId(slot));
+    const PointInfo from = node.mCNodePoint, to = upstream ? upstream->mCNodePoint : from;
+    const int64_t dx = std::abs(int64_t{to.x} - from.x), dy = std::abs(int64_t{to.y} - from.y);
+    return eastWest ? Deviation{dy, dx} : Deviation{dx, dy};
+}
+
+} // namespace
+
+void TCNode::MapDataDirs(std::span<int> dirs) const {
+    IndexedArray<int, 0, 5> found{};
+    IndexedArray<bool, 0, 9> left{}; // legs that have no direction yet
+    for (int slot = 1; slot <= 9; ++slot) left[slot] = GetAdjacentNodeId(slot) > 0;
+    const auto take = [&](int direction, int slot) {
+        if (!left[slot]) return;
+        found[direction] = slot;
+        left[slot] = false;
+    };
+    constexpr int mainSlots[] = {2, 8, 4, 6};
+    for (int direction = 0; direction < 4; ++direction) take(direction, mainSlots[direction]);
+
+    for (const bool onlyItsWay : {true, false})
+        for (int direction = 0; direction < 4; ++direction) {
+            if (found[direction] != 0) continue;
+            const bool eastWest = direction >= 2;
+            int nearest = 0;
+            for (const Diagonal& diagonal : kDiagonals) {
+                if (!left[diagonal.slot] || std::ranges::count(diagonal.directions, direction) == 0) continue;
+                const Deviation deviation = DeviationOf(*this, diagonal.slot, eastWest);
+                if (onlyItsWay && !deviation.IsMainlyAlong(eastWest)) continue;
+                if (nearest == 0 || deviation <= DeviationOf(*this, nearest, eastWest)) nearest = diagonal.slot;
+            }
+            take(direction, nearest);
+        }
+
+    int next = 4;
+    for (const int slot : {3, 1, 7, 9})
+        if (left[slot] && next <= 5) take(next++, slot);
+    if (dirs.size() > 6) ThrowRangeError("data directions");
+    std::copy_n(found.begin(), dirs.size(), dirs.begin());
+}
+
+// ---- merging ----
+
+namespace {
+
+void MergeLanes(TCApproach& to, const TCApproach& from) {
+    to.SetData(from.mApproachSpeed, itSpeed);
+    to.mApproachName = from.mApproachName;
+    to.mGrade = from.mGrade;
+    to.mInputApproachLanesNumberPlus1 = from.mInputApproachLanesNumberPlus1;
+    to.bDropLeft = from.bDropLeft;
+    to.appHeadway = from.appHeadway;
+    to.mStorageLength = from.mStorageLength;
+    to.mFStorageLanes = from.mFStorageLanes;
+    to.mRightChannelType = from.mRightChannelType;
+    to.RightRadius = from.RightRadius;
+    to.mRoundaboutMaxExitLaneId = from.mRoundaboutMaxExitLaneId;
+    to.mRightTurnAddedLanesNumber = from.mRightTurnAddedLanesNumber;
+    to.mLaneChangeDists = from.mLaneChangeDists;
+}
+
+void MergeLanes(TCLaneGroup& to, const TCLaneGroup& from) {
+    to.mLaneGroupLanesNumber = from.mLaneGroupLanesNumber;
+    to.mLaneWidth = from.mLaneWidth;
+    to.mIsSharedBySettings = from.mIsSharedBySettings;
+    to.mIdealFlow = from.mIdealFlow;
+    to.mLeadingDetectorPositionPlusSize = from.mLeadingDetectorPositionPlusSize;
+    to.mTrailingDetectorPosition = from.mTrailingDetectorPosition;
+    to.mFfLT1000 = from.mFfLT1000;
+    to.mFfRT1000 = from.mFfRT1000;
+    to.FFRT1000Perm = from.FFRT1000Perm;
+    to.mSatFlowRateProt = from.mSatFlowRateProt;
+    to.mSatFlowRatePerm = from.mSatFlowRatePerm;
+    to.mSatFlowRateRTOR = from.mSatFlowRateRTOR;
+    to.mTurnSpeed = from.mTurnSpeed;
+    to.mFheadwayFact = from.mFheadwayFact;
+    to.mNoRTOR = from.mNoRTOR;
+    to.FTF = from.FTF;
+    to.FTC = from.FTC;
+    to.SetTravelTime();
+}
+
+void MergeVolumes(TCLaneGroup& to, const TCLaneGroup& from) {
+    to.mLaneGroupVolume = from.mLaneGroupVolume;
+    to.mBusStops = from.mBusStops;
+    to.mLaneGroupConflictPeds = from.mLaneGroupConflictPeds;
+    to.mIsParking = from.mIsParking;
+    to.mParkingNumber = from.mParkingNumber;
+    to.mHeavyVehicles = from.mHeavyVehicles;
+    to.mPHFAdjustedVol = from.mPHFAdjustedVol;
+    to.mLaneUtilFactorOv = from.mLaneUtilFactorOv;
+    to.FPercShared = from.FPercShared;
+    to.mAssignedSharedVolumes = from.mAssignedSharedVolumes;
+    to.mPeakHourFactor = from.mPeakHourFactor;
+    to.growthFactor = from.growthFactor;
+}
+
+void MergeTiming(TCLaneGroup& to, const TCLaneGroup& from) {
+    to.FNotUsed = from.FNotUsed;
+    to.lostTime10 = from.lostTime10;
+    to.mLostTimeAdjust = from.mLostTimeAdjust;
+    to.mControlPhaseIds = from.mControlPhaseIds;
+    to.mExtendPhaseIdsBlock = from.mExtendPhaseIdsBlock;
+    to.mLGSwitchPhase = from.mLGSwitchPhase;
+}
+
+// Whether each leg of one node has a counterpart at the other; only leg `current` counts when there is one.
+bool HaveSameLegs(const TCNode& a, const TCNode& b, int current) {
+    for (int slot = 1; slot <= 9; ++slot)
+        if (current == 0 && (a.GetAdjacentNodeId(slot) > 0) != (b.GetAdjacentNodeId(slot) > 0)) return false;
+    return true;
+}
+
+} // namespace
+
+void TCNode::mergeInt(const TCNode& other, sMergeOptions options) {
+    if (!options.HasAny({moLane, moVolume, moTiming})) return;
+    INetworkHost& host = mNodeNet->Host();
+    const std::string name = "Node #" + IntToAnsiStr(mNodeId);
+    const int current = host.CurrentApproach();
+    const bool lacksCurrent = current != 0 && !other.GetApproach(current) && other.IsIntersection();
+    const bool differs = current == 0 && !options.Has(moTemplate) && !HaveSameLegs(*this, other, current);
+    if (lacksCurrent || differs) {
+        if (other.IsIntersection()) host.Log("Merge", name + " Intersection geometries differ, data not merged.");
+        return;
+    }
+
+    SaveForUndo();
+    if (other.IsIntersection() && current == 0) host.Log("Merge", name + " Data Merged.");
+    if (options.Has(moLane)) {
+        bCBD = other.bCBD;
+        mNodeZone = other.mNodeZone;
+    }
+    if (options.Has(moTiming)) reprColor = other.reprColor;
+    for (int slot = 1; slot <= 9; ++slot) {
+        TCApproach* to = GetApproach(slot);
+        const TCApproach* from = other.GetApproach(slot);
+        if (!to || !from || (options.Has(moLane) && current != 0 && slot != current)) continue;
+        if (options.Has(moLane)) MergeLanes(*to, *from);
+        if (options.Has(moVolume)) to->PercMidBlock = from->PercMidBlock;
+        if (options.Has(moTiming)) to->mApproachUnsigType = from->mApproachUnsigType;
+        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
+            TCLaneGroup* toGroup = to->GetLaneGroup(movement);
+            const TCLaneGroup* fromGroup = from->GetLaneGroup(movement);
+            if (!toGroup || !fromGroup) continue;
+            if (options.Has(moLane)) MergeLanes(*toGroup, *fromGroup);
+            if (options.Has(moVolume)) MergeVolumes(*toGroup, *fromGroup);
+            if (options.Has(moTiming)) MergeTiming(*toGroup, *fromGroup);
+        }
+    }
+    AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
+}
+
+// ---- moving ----
+
+void TCNode::MoveBy(const PointInfo& to, const PointInfo& from) {
+    const int dx = SubChk(to.x, from.x), dy = SubChk(to.y, from.y);
+    const auto move = [&](auto& point) {
+        point.x = AddChk(point.x, dx);
+        point.y = AddChk(point.y, dy);
+    };
+    move(mCNodePoint);
+    move(OldPnt);
+    for (const auto& approach : mApproachs) {
+        if (!approach) continue;
+        if (approach->bvolDiagMoved) move(approach->pntVolDiag);
+        if (!approach->mApproachIsCurved) continue;
+        move(approach->mBezierPoint1);
+        if (TCApproach* reverse = approach->ReverseApp()) reverse->mBezierPoint2 = approach->mBezierPoint1;
+    }
+}

@@ -1,0 +1,260 @@
+#include "PonApproachIds.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNodeUnit.h"
+#include <algorithm>
+#include <cstdlib>
+
+// Which slot each leg takes, and what follows from it for the movements and for the links' other ends.
+
+namespace {
+
+constexpr int kBearings[] = {0, 225, 180, 135, 270, 0, 90, 315, 0, 45}; // of the leg in slots 1..9, degrees from north
+
+int AzimuthDifference(int slot, int angle) {
+    const int turn = ModCycle(angle - kBearings[slot], 360);
+    return std::min(turn, 360 - turn);
+}
+
+// The legs of one node on their way to new slots.
+class SlotAssignment {
+public:
+    explicit SlotAssignment(const IndexedArray<std::unique_ptr<TCApproach>, 1, 9>& approaches) {
+        for (int slot = 1; slot <= 9; ++slot)
+            if (const TCApproach* approach = approaches[slot].get())
+                legs.push_back({slot, approach->mForcedApproachId, approach->LineAngle()});
+    }
+
+    struct Leg {
+        int formerSlot, forcedSlot, angle;
+        int slot = 0, difference = 0;
+        bool pinned = false;
+    };
+    const std::vector<Leg>& Assign() {
+        PlacePinned();
+        // First the main directions, then the diagonals, each for the legs that run closely their way; then whatever is left.
+        constexpr int kThresholds[] = {35, 40, 50, 70, 180};
+        for (int pass = 0; pass < 5; ++pass)
+            for (int slot = 1; slot <= 9; ++slot)
+                if (IsFree(slot) && (pass > 1 || IsEven(slot) == (pass == 0))) PlaceNearest(slot, kThresholds[pass]);
+        ExchangeBadPairs();
+        return legs;
+    }
+
+private:
+    bool IsFree(int slot) const {
+        return slot != kPedApproach && std::ranges::none_of(legs, [&](const Leg& leg) { return leg.slot == slot; });
+    }
+
+    void PlacePinned() {
+        for (Leg& leg : legs)
+            if (IsApproachId(leg.forcedSlot) && IsFree(leg.forcedSlot)) {
+                leg.slot = leg.forcedSlot;
+                leg.pinned = true;
+            }
+    }
+
+    void PlaceNearest(int slot, int threshold) {
+        Leg* nearest = nullptr;
+        for (Leg& leg : legs) {
+            const int difference = AzimuthDifference(slot, leg.angle);
+            if (leg.slot != 0 || difference >= threshold) continue;
+            nearest = &leg;
+            threshold = difference;
+        }
+        if (!nearest) return;
+        nearest->slot = slot;
+        nearest->difference = threshold;
+    }
+
+    void ExchangeBadPairs() {
+        constexpr int kBad = 30;
+        for (std::size_t j = 0; j < legs.size(); ++j)
+            for (std::size_t k = j + 1; k < legs.size(); ++k) {
+                Leg &a = legs[j], &b = legs[k];
+                const int present = std::max(a.difference, b.difference);
+                if (a.slot == 0 || b.slot == 0 || a.pinned || b.pinned || present < kBad) continue;
+                const int aThere = AzimuthDifference(b.slot, a.angle), bThere = AzimuthDifference(a.slot, b.angle);
+                if (std::max(aThere, bThere) >= present) continue;
+                std::swap(a.slot, b.slot);
+                a.difference = aThere;
+                b.difference = bThere;
+            }
+    }
+
+    std::vector<Leg> legs;
+};
+
+} // namespace
+
+void TCNode::ExchangeApproachesByAzimuth() {
+    for (const auto& approach : mApproachs) Assert(!approach || &approach->Node() == this, "orphaned approaches");
+
+    IndexedArray<int, 1, 9> newSlots{};
+    IndexedArray<std::unique_ptr<TCApproach>, 1, 9> former;
+    std::swap(former, mApproachs);
+    SlotAssignment assignment(former);
+    for (const auto& leg : assignment.Assign()) {
+        newSlots[leg.formerSlot] = leg.slot;
+        if (leg.slot == 0) continue;
+        mApproachs[leg.slot] = std::move(former[leg.formerSlot]);
+        mApproachs[leg.slot]->mApproachId = leg.slot;
+    }
+    for (int slot = 1; slot <= 9; ++slot) {
+        TCApproach* approach = GetApproach(slot);
+        if (!approach) continue;
+        approach->ChangeLaneGroupsAppId(newSlots);
+        TCNode* upstream = mNodeNet->NetNode(approach->mAppSourceNodeId);
+        if (upstream) upstream->SetReverseApproachId(mNodeId, slot);
+        approach->mReverseApproachId = upstream ? upstream->FindApproachIdFromNode(mNodeId) : 0;
+    }
+    for (int slot = 1; slot <= 9; ++slot) RebuildApproachLaneGroups(slot);
+}
+
+void TCNode::SetReverseApproachId(int node, int value) {
+    if (TCApproach* approach = GetApproach(FindApproachIdFromNode(node))) approach->mReverseApproachId = value;
+}
+
+TCApproach& TCNode::CreateApproach(int slot) {
+    std::unique_ptr<TCApproach> created(static_cast<TCApproach*>(mNodeNet->Make(OT_APP).release()));
+    created->CreateB(this, slot, *mNodeNet);
+    mApproachs[slot] = std::move(created);
+    return *mApproachs[slot];
+}
+
+void TCNode::AddApproachFromNode(int fromNode, int toNode, bool setLanes) {
+    SaveForUndo();
+    AddToNodeCurrentChanges(dirSetLGs);
+    int slot = FindApproachIdFromNode(fromNode);
+    if (slot == 0) {
+        slot = 9;
+        while (slot == kPedApproach || GetApproach(slot)) --slot; // slot 0 is no approach's: RangeError below
+        TCApproach& created = CreateApproach(slot);
+        created.mAppSourceNodeId = fromNode;
+        const TCNode* model = mNodeNet->NetNode(toNode);
+        const int modelSlot = model ? model->FindApproachIdFromNode(fromNode) : 0;
+        if (modelSlot != 0) {
+            created.CopyApproachInfo(*model->GetApproach(modelSlot));
+            if (setLanes) created.mNewApproachLanesNumber = model->GetLinkMainLanesNumber(modelSlot, false);
+        }
+    }
+    mApproachs[slot]->bvolDiagMoved = false;
+}
+
+void TCNode::ChangeAdjacentNode(int oldNode, int newNode) {
+    if (oldNode == 0) return AddApproachFromNode(newNode, 0, false);
+    int from = 0, to = 0;
+    for (int slot = 1; slot <= 9; ++slot) {
+        if (slot == kPedApproach || !GetApproach(slot)) continue;
+        if (GetAdjacentNodeId(slot) == oldNode) from = slot;
+        if (GetAdjacentNodeId(slot) == newNode) to = slot;
+    }
+    if (from == 0 || from == to) return;
+    SaveForUndo();
+    AddToNodeCurrentChanges(dirSetLGs);
+    for (const auto& approach : mApproachs)
+        if (approach) approach->UpdateLGsNodes(newNode, oldNode);
+    if (newNode != 0 && to == 0) {
+        mApproachs[from]->mAppSourceNodeId = newNode;
+        mApproachs[from]->mApproachIsCurved = false;
+    } else {
+        mApproachs[from].reset();
+    }
+}
+
+int TCNode::FindNeighborApproachId(int slot, bool forward) const {
+    constexpr int kCounterClockwise[] = {1, 2, 3, 6, 9, 8, 7, 4, 5};
+    const auto* place = std::ranges::find(kCounterClockwise, slot);
+    if (place == std::end(kCounterClockwise)) return slot;
+    const auto start = static_cast<int>(place - kCounterClockwise);
+    for (int step = 1; step < 9; ++step) {
+        const int neighbor = kCounterClockwise[(start + (forward ? step : 9 - step)) % 9];
+        if (GetApproach(neighbor)) return neighbor;
+    }
+    return slot;
+}
+
+// ---- movements ----
+
+namespace {
+
+// The lane groups of one approach by the leg to which they lead; each leg has one, kept or new.
+class MovementBuilder {
+public:
+    MovementBuilder(TCNode& owner, TCApproach& from) : node(owner), approach(from) {
+        for (auto& group : approach.lngrps) {
+            const int destination = group ? group->mDestinationApproachId : 0;
+            if (node.GetApproach(destination)) groups[destination] = std::move(group);
+            group.reset();
+        }
+        for (int slot = 1; slot <= 9; ++slot)
+            if (node.GetApproach(slot) && !groups[slot]) groups[slot] = MakeGroup(slot);
+    }
+
+    void Build() {
+        const int own = approach.mApproachId;
+        if (groups[OppositeApproach(own)] && approach.mNewApproachLanesNumber != -1) {
+            groups[OppositeApproach(own)]->mLaneGroupLanesNumber = Narrow<int16_t>(approach.mNewApproachLanesNumber);
+            approach.mNewApproachLanesNumber = -1;
+        }
+        Place(LN_THRU, OppositeApproach(own));
+        Place(LN_U_TURN, own);
+        PlaceTurns(LN_LEFT_TURN, LN_LEFT_TURN_2, {3, 2, 1});
+        PlaceTurns(LN_RIGHT_TURN, LN_RIGHT_TURN_2, {5, 6, 7});
+    }
+
+private:
+    std::unique_ptr<TCLaneGroup> MakeGroup(int slot) {
+        TCNetwork& net = node.GetNodeNet();
+        std::unique_ptr<TCLaneGroup> group(static_cast<TCLaneGroup*>(net.Make(OT_LG).release()));
+        group->CreateB(&approach, LN_NONE, net);
+        group->mDestinationNodeId = node.GetAdjacentNodeId(slot);
+        group->mDestinationApproachId = slot;
+        return group;
+    }
+
+    bool Place(int movement, int slot) {
+        if (!groups[slot]) return false;
+        groups[slot]->ChangeLaneGroupDirection(movement);
+        approach.SetLaneGroup(movement, std::move(groups[slot]));
+        return true;
+    }
+
+    // From the slightest turn to the sharpest, in clockwise steps; a third leg on one side gets no movement.
+    void PlaceTurns(int first, int second, std::initializer_list<int> steps) {
+        int movement = first;
+        for (const int step : steps) {
+            if (!Place(movement, RotateApproach(approach.mApproachId, step))) continue;
+            if (movement == second) return;
+            movement = second;
+        }
+    }
+
+    TCNode& node;
+    TCApproach& approach;
+    IndexedArray<std::unique_ptr<TCLaneGroup>, 1, 9> groups;
+};
+
+} // namespace
+
+void TCNode::RebuildApproachLaneGroups(int slot) {
+    TCApproach* approach = GetApproach(slot);
+    if (!approach) return;
+    if (NumberOfNotNilApproaches() > 2) {
+        MovementBuilder(*this, *approach).Build();
+    } else {
+        for (auto& group : approach->lngrps) group.reset();
+        approach->bLinkWeights = false;
+        approach->mStorageLength.fill(0);
+        approach->mFStorageLanes.fill({});
+        approach->bvolDiagMoved = false;
+    }
+    if (!IsOverridden(approach->mInputApproachLinkDistance))
+        approach->mInputApproachLinkDistance = OverridableRaw(approach->FindLinkDistanceBetweenNodes());
+    const TCApproach* reverse = approach->ReverseApp();
+    if (approach->mApproachIsCurved && reverse && !reverse->mApproachIsCurved) {
+        mNodeNet->Host().Log("Load Geometry", "Approach from node " + IntToAnsiStr(reverse->mAppSourceNodeId) + " to node " +
+                                                  IntToAnsiStr(reverse->mAppDestinNodeId) +
+                                                  " is not a curve. Set the reverse approach as not curved.");
+        approach->mApproachIsCurved = false;
+    }
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+class TCLaneGroup;
+
+// Volumes with what a traffic-impact study adds to them, vehicles per hour: plain arithmetic on the lane group and its
+// network, which hold the study's results. Without a study the future volume is the volume as counted.
+int GetTIADevelopmentVolume(const TCLaneGroup& group);
+int GetVolumeWithTIA(const TCLaneGroup& group);
+int GetTIAFutureVolume(const TCLaneGroup* group); // grown to the year of the chosen scenario
+int GetTIAAdjustedFlow(const TCLaneGroup& group); // by growth and peak hour factor

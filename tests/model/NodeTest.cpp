@@ -1,0 +1,279 @@
+#include "PonApproachIds.h"
+#include "RecordingHost.h"
+#include "SmallTown.h"
+#include <gmock/gmock.h>
+#include <numbers>
+
+namespace {
+
+using testing::ElementsAre;
+
+// A junction whose legs run at these bearings, in degrees from north, held in these slots before.
+class Junction {
+public:
+    struct Leg {
+        int bearing, slot, forced = 0;
+    };
+    explicit Junction(const std::vector<Leg>& legs) : centre(net.Build(OT_SIGNAL, 1)) {
+        int id = 2;
+        for (const Leg& leg : legs) {
+            const double angle = leg.bearing * std::numbers::pi / 180;
+            TCNode& end = net.Build(OT_NODE, id);
+            end.mCNodePoint = {static_cast<int>(std::lround(10000 * std::sin(angle))),
+                               static_cast<int>(std::lround(10000 * std::cos(angle))), 0};
+            end.AddApproachFromNode(1, 0, false);
+            TCApproach& approach = centre.CreateApproach(leg.slot);
+            approach.mAppSourceNodeId = id++;
+            approach.mForcedApproachId = static_cast<uint8_t>(leg.forced);
+        }
+        centre.ExchangeApproachesByAzimuth();
+    }
+    std::vector<int> Slots() const { // of the legs in their order
+        std::vector<int> slots;
+        for (int id = 2; net.NetNode(id); ++id) slots.push_back(centre.FindApproachIdFromNode(id));
+        return slots;
+    }
+
+    TCNetwork net;
+    TCNode& centre;
+};
+
+TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
+    struct Case {
+        std::vector<Junction::Leg> legs;
+        std::vector<int> slots;
+    };
+    const Case cases[] = {
+        {{{0, 1}, {90, 2}, {180, 3}, {270, 4}}, {8, 6, 2, 4}},
+        {{{10, 2}, {350, 4}}, {8, 7}},                // equally far from north: the first takes it
+        {{{0, 1}, {45, 2}, {10, 3}}, {7, 9, 8}},      // the third one improves by an exchange
+        {{{10, 1, 9}, {45, 2}, {180, 3}}, {9, 6, 2}}, // pinned by its user
+    };
+    for (const Case& c : cases) EXPECT_EQ(Junction(c.legs).Slots(), c.slots);
+}
+
+TEST(TopologyTest, EveryLegGetsItsMovements) {
+    const Junction cross({{0, 1}, {90, 2}, {180, 3}, {270, 4}, {315, 6}});
+    const TCApproach& eastbound = *cross.centre.GetApproach(4);
+    std::vector<int> destinations;
+    for (int movement = 1; movement <= 6; ++movement) {
+        const TCLaneGroup* group = eastbound.GetLaneGroup(movement);
+        destinations.push_back(group ? group->mDestinationApproachId : 0);
+    }
+    EXPECT_THAT(destinations, ElementsAre(4, 7, 8, 6, 2, 0)); // U-turn, sharp left, left, through, right
+    EXPECT_EQ(eastbound.mReverseApproachId, cross.net.NetNode(5)->FindApproachIdFromNode(1));
+    EXPECT_EQ(eastbound.InputApproachLinkDistance(), 10000);
+}
+
+TEST(TopologyTest, LinksAreAddedMovedAndRemoved) {
+    TCNetwork net;
+    MakeSmallTown(net);
+    TCNode& signal = *net.NetNode(1);
+    const int lanes = signal.GetLG(4, LN_THRU)->mLaneGroupLanesNumber;
+    TCNode& added = net.Build(OT_NODE, 7);
+    added.AddApproachFromNode(31, 1, true); // as the link that node 1 has from there
+    const TCApproach& copy = *added.GetApproach(added.FindApproachIdFromNode(31));
+    EXPECT_EQ(copy.mApproachName, "Main Street");
+    EXPECT_EQ(copy.mApproachSpeed, 35);
+    EXPECT_EQ(copy.mNewApproachLanesNumber, lanes + 1); // with the left-turn lane, which has no bay there
+
+    signal.ChangeAdjacentNode(31, 7);
+    EXPECT_EQ(signal.GetAdjacentNodeId(4), 7);
+    EXPECT_EQ(signal.NumberOfNotNilApproaches(), 4);
+    signal.ChangeAdjacentNode(7, 2); // linked already: the two become one
+    EXPECT_EQ(signal.GetApproach(4), nullptr);
+    signal.RemoveApproachFromNode(21);
+    EXPECT_EQ(signal.NumberOfNotNilApproaches(), 2);
+    signal.ExchangeApproachesByAzimuth();
+    EXPECT_EQ(signal.GetLG(6, LN_LEFT_TURN), nullptr); // a node with two legs has no movements
+
+    for (int id = 100; added.NumberOfNotNilApproaches() < 8; ++id) added.AddApproachFromNode(id, 0, false);
+    EXPECT_THROW(added.AddApproachFromNode(200, 0, false), RangeError);
+}
+
+TEST(TopologyTest, NeighboursAreCounterClockwise) {
+    const Junction cross({{0, 1}, {90, 2}, {180, 3}, {270, 4}});
+    EXPECT_EQ(cross.centre.FindNeighborApproachId(2, true), 6);
+    EXPECT_EQ(cross.centre.FindNeighborApproachId(2, false), 4);
+    EXPECT_EQ(cross.centre.FindNeighborApproachId(0, true), 0);
+}
+
+// ---- names ----
+
+TEST(NodeTest, Names) {
+    const Junction cross({{180, 2}, {0, 8}, {270, 4}, {90, 6}});
+    auto& node = static_cast<TCIntersection&>(cross.centre);
+    EXPECT_EQ(node.GetIntNameEx(false), "Int #1");
+    EXPECT_EQ(node.GetIntNameEx(true), "1: Int");
+    node.GetApproach(2)->mApproachName = "Cedar";
+    node.GetApproach(8)->mApproachName = "CEDAR";
+    node.GetApproach(4)->mApproachName = "Oak";
+    node.GetApproach(6)->mApproachName = "Elm";
+    EXPECT_EQ(node.GetIntName(false), "Cedar & Oak/Elm");
+    EXPECT_EQ(node.GetIntName(true), "Cedar && Oak/Elm");
+    EXPECT_EQ(TCNode::GetIntersectionName(node), "Cedar & Oak");
+    node.GetApproach(4)->SetApproachFlag(AF_HIDE_NAME_IN_REPORT, 1);
+    EXPECT_EQ(node.GetIntName(false), "Cedar & Elm");
+    std::string first, second, third;
+    node.Get3Names(first, second, third);
+    EXPECT_THAT((std::vector{first, second, third}), ElementsAre("Oak", "CEDAR", "Elm"));
+    EXPECT_EQ(TCNode::GetTIAIntersection(node, "Origin", 3), "Origin 3 (Node 1)");
+}
+
+// ---- settings ----
+
+TEST(NodeTest, SettersRefuseWhatCannotBe) {
+    RecordingHost host;
+    TCNetwork net(StoredClasses(), host);
+    TCNode& node = net.Build(OT_UNSIG, 3);
+    node.SetNodeData(2, itNLanes); // 28 + 16 is more than 40
+    EXPECT_EQ(node.mCircleLanesNumber, 1);
+    node.SetNodeData(45, itOutRad);
+    node.SetNodeData(2, itNLanes);
+    node.SetNodeData(44, itOutRad);
+    EXPECT_EQ(node.mCircleLanesNumber, 2);
+    EXPECT_EQ(node.mCircleOutsideRadius, 45);
+    node.SetNodeData(20000, itX);
+    node.SetNodeData(-20001, itY);
+    EXPECT_EQ(node.mCNodePoint, (PointInfo{20000, 0, 0}));
+    node.SetNodeData(24, itSneakersPerCycle);
+    EXPECT_FLOAT_EQ(node.mSneakersPerCycleDiff, 0.4F);
+    EXPECT_THAT(host.log, ElementsAre("Circle: Not valid number of lanes", "Circle: Not valid outside radius",
+                                      "Move: Intersections can not be moved by more than 20000 ft."));
+    node.SetNodeData(4711, itNodeNumber);
+    EXPECT_EQ(net.NetNode(4711), &node);
+    EXPECT_TRUE(node.mNodeCurChanges.Has(dirLane));
+}
+
+TEST(NodeTest, KindsChangeAndKeepWhatUsersEntered) {
+    TCNetwork net;
+    MakeSmallTown(net);
+    const TCTimePlan* plan = net.NetNode(1)->Plan();
+    EXPECT_EQ(net.Rebuild(OT_SIGNAL, 1).Plan(), plan);
+    EXPECT_THAT(plan->NodeIds(), ElementsAre(1, 2));
+    const TCNode& stop = net.Rebuild(OT_UNSIG, 1);
+    EXPECT_EQ(stop.GetControlType(), UNSIGNALLED_CONTROLLER_TYPE);
+    EXPECT_EQ(stop.description, "Beside the caf\xE9; poles from 1987");
+    EXPECT_EQ(stop.GetLG(4, LN_THRU)->mLaneGroupVolume, 760);
+    EXPECT_THAT(net.NetNode(2)->Plan()->NodeIds(), ElementsAre(2));
+    EXPECT_EQ(net.NetNode(4)->GetControlType(), CIRCLE_CONTROLLER_TYPE);
+    EXPECT_EQ(net.NetNode(4)->GetApproach(4)->mApproachUnsigType, UNSIGNAL_YIELD);
+}
+
+TEST(NodeTest, CheckLinksRepairsWhatItCan) {
+    RecordingHost host;
+    TCNetwork net(StoredClasses(), host);
+    MakeSmallTown(net);
+    net.GetApprch(1, 6)->mReverseApproachId = 3;
+    net.GetApprch(2, 4)->mReverseApproachId = 9;
+    net.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mDestinationNodeId = 77;
+    net.GetApprch(1, 4)->GetLaneGroup(LN_LEFT_TURN)->mDestinationApproachId = 9;
+    net.GetApprch(1, 8)->mAppSourceNodeId = 500;
+    net.NetNode(1)->CheckLinks();
+    EXPECT_EQ(net.GetApprch(1, 6)->mReverseApproachId, 4);
+    EXPECT_EQ(net.GetApprch(2, 4)->mReverseApproachId, 6);
+    EXPECT_EQ(net.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mDestinationNodeId, 2);
+    EXPECT_THAT(host.log, testing::IsSupersetOf({"Check: Wrong back-D, corrected.1 6", "Check: Lane group dest is not link 1 EBL",
+                                                 "Check: Lane group node dest is wrong, corrected.1 EBT",
+                                                 "Check: Connected to non existent node 1 8"}));
+}
+
+// ---- along the links ----
+
+TEST(LinkTest, FollowsBendsAndFreeCrossingsToTheNextIntersection) {
+    TCNetwork net;
+    MakeSmallTown(net);
+    const TCNode& signal = *net.NetNode(2);
+    int entry = 0, distance = 0;
+    EXPECT_EQ(signal.FindNextIntersection(6, entry, true), 4); // behind the bend
+    EXPECT_EQ(entry, 4);
+    EXPECT_EQ(signal.FindNextIntersection(6, entry, false), 0); // all yield at the roundabout
+    EXPECT_EQ(signal.FindNextIntersection(8, entry, true), 0);  // out of town
+
+    const int toBend = signal.GetApproach(6)->InputApproachLinkDistance(),
+              beyond = net.NetNode(4)->GetApproach(4)->InputApproachLinkDistance();
+    signal.GetTimeDistEx(6, distance, true);
+    EXPECT_EQ(distance, toBend + beyond);
+
+    // From the roundabout through the crossing with Elm Lane, where Main Street doesn't stop, and out of town.
+    net.NetNode(4)->GetTimeDistEx(6, distance, false);
+    EXPECT_EQ(distance, 700 + 900);
+    net.NetNode(4)->GetTimeDistEx(6, distance, true);
+    EXPECT_EQ(distance, 700);
+}
+
+TEST(LinkTest, SpeedIsThatOfTheWholeWay) {
+    TCNetwork net;
+    NetworkBuilder road(net);
+    road.External(1, 0, 0);
+    road.Bend(2, 1000, 0);
+    road.External(3, 2000, 0);
+    road.Street("Slow", 30, {1, 2});
+    road.Street("Fast", 60, {2, 3});
+    road.Connect();
+    EXPECT_EQ(net.NetNode(1)->GetSpeedEx(6, true), 40);
+}
+
+TEST(LinkTest, LanesAndArterials) {
+    TCNetwork net;
+    MakeSmallTown(net);
+    EXPECT_EQ(net.NetNode(31)->GetFarIntersectionEntryLanes(6).total, 2); // the through lanes of node 1's westbound leg
+    EXPECT_EQ(net.NetNode(1)->GetArterialThruNodeAppId(4, "main street"), 6);
+    EXPECT_EQ(net.NetNode(1)->GetArterialThruNodeAppId(4, "#MAIN"), 0);
+    net.GetApprch(1, 8)->mApproachName = "Main Street #MAIN";
+    EXPECT_EQ(net.NetNode(1)->GetArterialThruNodeAppId(4, "#MAIN"), 8);
+    EXPECT_EQ(net.NetNode(1)->GetArterialDirectionWithVolume(2, "Main Street"), LN_RIGHT_TURN);
+}
+
+// ---- data directions, merging, moving ----
+
+TEST(MergeTest, DiagonalLegsStandForMainDirections) {
+    const auto mapped = [](const std::vector<std::pair<int, PointInfo>>& legs) {
+        TCNetwork net;
+        TCNode& node = net.Build(OT_NODE, 1);
+        for (const auto& [slot, point] : legs) {
+            net.Build(OT_NODE, slot + 10).mCNodePoint = point;
+            node.CreateApproach(slot).mAppSourceNodeId = slot + 10;
+        }
+        std::vector<int> directions(6);
+        node.MapDataDirs(directions);
+        return directions;
+    };
+    EXPECT_THAT(mapped({{2, {0, -100, 0}}, {4, {-100, 0, 0}}, {7, {-100, 20, 0}}, {9, {20, 100, 0}}}),
+                ElementsAre(2, 9, 4, 0, 7, 0));
+    EXPECT_THAT(mapped({{4, {-100, 0, 0}}, {6, {100, 0, 0}}, {8, {0, 100, 0}}}), ElementsAre(0, 8, 4, 6, 0, 0));
+}
+
+TEST(MergeTest, OnlyTheChosenDataAreMerged) {
+    RecordingHost host;
+    TCNetwork net(StoredClasses(), host), other;
+    MakeSmallTown(net);
+    MakeSmallTown(other);
+    TCLaneGroup& from = *other.GetApprch(1, 4)->GetLaneGroup(LN_THRU);
+    from.mLaneGroupVolume = 999;
+    from.mLaneGroupLanesNumber = 3;
+    const TCLaneGroup& to = *net.GetApprch(1, 4)->GetLaneGroup(LN_THRU);
+    net.NetNode(1)->mergeInt(*other.NetNode(1), moVolume);
+    EXPECT_EQ(to.mLaneGroupVolume, 999);
+    EXPECT_EQ(to.mLaneGroupLanesNumber, 2);
+    host.currentApproach = 6;
+    net.NetNode(1)->mergeInt(*other.NetNode(1), moLane);
+    EXPECT_EQ(to.mLaneGroupLanesNumber, 2);
+    host.currentApproach = 0;
+    net.NetNode(5)->mergeInt(*other.NetNode(1), moVolume);
+    EXPECT_THAT(host.log,
+                ElementsAre("Merge: Node #1 Data Merged.", "Merge: Node #5 Intersection geometries differ, data not merged."));
+}
+
+TEST(MergeTest, AMovedNodeTakesItsCurvesAlong) {
+    TCNetwork net;
+    MakeSmallTown(net);
+    const PointInfo before = net.GetApprch(2, 6)->mBezierPoint1;
+    net.NetNode(2)->MoveBy({100, -50, 0}, {0, 0, 0});
+    EXPECT_EQ(net.NetNode(2)->mCNodePoint, (PointInfo{700, -50, 0}));
+    const PointInfo after{before.x + 100, before.y - 50, before.z};
+    EXPECT_EQ(net.GetApprch(2, 6)->mBezierPoint1, after);
+    EXPECT_EQ(net.GetApprch(2, 6)->ReverseApp()->mBezierPoint2, after);
+}
+
+} // namespace
