@@ -1,23 +1,10 @@
 #include "PonDXFColors.h"
-#include "PonDXFUnit.h"
-#include "RecordingPaintDevice.h"
+#include "ScenePainting.h"
 
 namespace {
 
 using Kind = RecordingPaintDevice::Kind;
 
-constexpr PointInfo P(int x, int y) {
-    return {x, y, 0};
-}
-
-// What a scene draws on a device on which one world unit is one pixel, from (0, 0) at the lower left to (10000, 10000).
-std::vector<RecordingPaintDevice::Figure> Painted(const SIM_Scene& scene) {
-    RecordingPaintDevice device;
-    scene.PaintScene({0, 10000, 10000, 0, 1, 1, nullptr, 0}, device, RasterOp::Copy, NoColour);
-    for (auto& figure : device.figures)
-        for (DevicePoint& point : figure.points) point.y = 10000 - point.y;
-    return device.figures;
-}
 std::vector<DevicePoint> PaintedPoints(const SIM_Scene& scene) {
     const auto figures = Painted(scene);
     return figures.size() == 1 ? figures[0].points : std::vector<DevicePoint>();

@@ -14,6 +14,7 @@ public:
         std::string text;
         PaintFont font;
         TextLook look;
+        bool operator==(const Figure&) const = default;
     };
     std::vector<Figure> figures;
     int fontsMade = 0;
