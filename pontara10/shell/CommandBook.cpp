@@ -1,5 +1,6 @@
 #include "CommandBook.h"
 #include "Arithmetic.h"
+#include "CommonExceptionsUnit.h"
 
 CommandBook::CommandBook(QWidget* window) {
     for (const CommandInfo& info : Commands()) {
@@ -30,7 +31,7 @@ RibbonItem* CommandBook::Item(const std::string& name) const {
 
 void CommandBook::On(const std::string& name, std::function<void()> handler) {
     RibbonItem* item = Item(name);
-    QObject::connect(item, &QAction::triggered, item, [handler = std::move(handler)] { handler(); });
+    QObject::connect(item, &QAction::triggered, item, [handler = std::move(handler)] { Guarded(handler); });
     item->setEnabled(true);
     handled.insert(name);
 }

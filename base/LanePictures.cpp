@@ -1,0 +1,51 @@
+#include "LanePictures.h"
+
+namespace {
+
+struct MovementSymbols {
+    int bothShared, leftShared, rightShared, plain, narrow;
+};
+
+const MovementSymbols* SymbolsOf(DirectionEnum movement) {
+    static constexpr MovementSymbols kUTurn = {12, 12, 12, 12, 12}, kLeft = {13, 10, 9, 0, 6}, kThrough = {5, 3, 4, 1, 7},
+                                     kRight = {14, 15, 11, 2, 8};
+    switch (movement) {
+    case LN_U_TURN: return &kUTurn;
+    case LN_LEFT_TURN_2:
+    case LN_LEFT_TURN: return &kLeft;
+    case LN_THRU: return &kThrough;
+    case LN_RIGHT_TURN:
+    case LN_RIGHT_TURN_2: return &kRight;
+    default: return nullptr;
+    }
+}
+
+constexpr int kFirstCountSymbol = 16, kFewestCounted = 6, kMostCounted = 8; // one picture for six, seven or eight lanes
+
+} // namespace
+
+void DrawLanePictureCell(PaintDevice& canvas, int right, int top, const PictureView& strip, bool secondRow,
+                         DirectionEnum movement, int lanes, bool sharedRight, bool sharedLeft) {
+    const MovementSymbols* symbols = SymbolsOf(movement);
+    if (!symbols || !strip.pixels) return;
+    bool counted = false;
+    for (int lane = lanes - 1; lane >= 0; --lane) {
+        const bool leftmost = lane == 0 && sharedLeft, rightmost = lane == lanes - 1 && sharedRight;
+        int symbol = leftmost && rightmost ? symbols->bothShared
+                     : leftmost            ? symbols->leftShared
+                     : rightmost           ? symbols->rightShared
+                     : lanes <= 3          ? symbols->plain
+                                           : symbols->narrow;
+        if (lanes >= kFewestCounted && lanes <= kMostCounted && !leftmost && !rightmost && movement != LN_U_TURN) {
+            if (counted) continue;
+            counted = true;
+            symbol = kFirstCountSymbol + lanes - kFewestCounted;
+        }
+        const auto [left, width] = kLaneSymbols[symbol];
+        const auto* row =
+            reinterpret_cast<const std::byte*>(strip.pixels) + (secondRow ? kLaneSymbolHeight : 0) * strip.bytesPerLine;
+        const PictureView picture = {reinterpret_cast<const uint32_t*>(row) + left, width, kLaneSymbolHeight, strip.bytesPerLine};
+        canvas.StretchPicture({right - width, top, right, top + kLaneSymbolHeight}, picture);
+        right -= width + 1;
+    }
+}

@@ -1,0 +1,170 @@
+#include "ProgramWindows.h"
+#include "ActivityLog.h"
+#include "CommonExceptionsFrm.h"
+#include "Folders.h"
+#include "FormPosition.h"
+#include "PonCustMessageUnit.h"
+#include "PonErrorLogFrm.h"
+#include "PonErrorMemoFrm.h"
+#include "PonProgressWindow.h"
+#include <gtest/gtest.h>
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QScreen>
+#include <QTest>
+
+namespace {
+
+QPushButton* Button(QWidget& window, const QString& caption) {
+    for (QPushButton* button : window.findChildren<QPushButton*>())
+        if (button->text() == caption) return button;
+    ADD_FAILURE() << "no button " << caption.toStdString();
+    return nullptr;
+}
+
+// Does something to the dialog that comes up next.
+template <typename Form> void WhenShown(std::function<void(Form&)> action) {
+    QTimer::singleShot(0, qApp, [action] {
+        auto* form = qobject_cast<Form*>(QApplication::activeModalWidget());
+        form ? action(*form) : WhenShown<Form>(action);
+    });
+}
+
+} // namespace
+
+TEST(ProgramWindows, AnExceptionInACommandIsShownAndTheProgramGoesOn) {
+    QWidget main;
+    QPushButton command("Split", &main);
+    int runs = 0;
+    QObject::connect(&command, &QPushButton::clicked, [&] {
+        Guarded([&] {
+            ++runs;
+            throw RangeError("node 10000");
+        });
+    });
+    ProgramWindows windows(&main);
+    bool left = false;
+    windows.onExit = [&] { left = true; };
+    QString details;
+    WhenShown<TfrmExceptionForm>([&](TfrmExceptionForm& form) {
+        Guarded([] { throw RangeError("another while the window is open"); });
+        details = form.findChild<QPlainTextEdit*>()->toPlainText();
+        Button(form, "Exit Pontara")->click();
+    });
+    command.click();
+    EXPECT_EQ(runs, 1);
+    EXPECT_TRUE(left);
+    EXPECT_TRUE(details.contains("Exception : node 10000\n\nCall: Unhandled. Class: RangeError")) << details.toStdString();
+
+    Guarded([] { throw TPonError("Error: no such street"); });
+    ASSERT_EQ(windows.ActivityLog().Count(), 1);
+    EXPECT_EQ(windows.ActivityLog().Line(0), "Main\tError: no such street");
+    EXPECT_TRUE(windows.ActivityLog().isVisible());
+}
+
+TEST(ExceptionWindow, UnfoldsToItsDetails) {
+    TfrmExceptionForm form({Now(), "x", "TMain.Do"}, elCritical);
+    form.show();
+    EXPECT_FALSE(Button(form, "Exit Pontara")->isVisible());
+    const int folded = form.height();
+    for (const bool expanded : {true, false}) {
+        form.ToggleDetails();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return form.IsExpanded() == expanded; }));
+        EXPECT_EQ(form.height() > folded, expanded);
+        EXPECT_EQ(form.findChild<QPlainTextEdit*>()->isVisible(), expanded);
+        EXPECT_EQ(Button(form, "Copy Error")->isVisible(), expanded);
+    }
+    form.CopyError();
+    EXPECT_TRUE(QApplication::clipboard()->text().endsWith("Call: TMain.Do"));
+}
+
+TEST(ActivityLogWindow, KeepsItsNewestLines) {
+    ProgramWindows windows(nullptr);
+    for (int i = 1; i <= 305; ++i) AddToActivityLog("Timing", std::to_string(i));
+    TErrLogWnd& log = windows.ActivityLog();
+    EXPECT_EQ(log.Count(), 301);
+    EXPECT_EQ(log.Line(0), "Timing\t5");
+    QTest::keyClick(&log, Qt::Key_Escape);
+    EXPECT_FALSE(log.isVisible());
+    AddToActivityLog("Timing", "306");
+    EXPECT_TRUE(log.isVisible());
+    EXPECT_EQ(log.Line(300), "Timing\t306");
+}
+
+TEST(MessageDialog, RemembersWhatItsUserTicked) {
+    ProgramWindows windows(nullptr);
+    const auto ask = [] { return DontAskMessageDlg("Save?", mtWarning, mbYes | mbNo, "SaveQL"); };
+    WhenShown<TMessageForm>([](TMessageForm& form) {
+        EXPECT_EQ(form.windowTitle(), "Warning");
+        form.findChild<QCheckBox*>()->setChecked(true);
+        QTest::keyClick(&form, Qt::Key_Escape);
+    });
+    EXPECT_EQ(ask(), mrNo) << "without Cancel, Esc means No";
+    EXPECT_EQ(ask(), mrNo) << "and is not asked again";
+    Settings().DeleteKey("Ask6", "SaveQL");
+}
+
+TEST(ErrorWindow, SortsWhatAChecksFinds) {
+    TWindowErrorCheck check("Errors", true, "12 nodes");
+    check.AddLogI("Info", 1, 12, "first");
+    check.AddLog("Tip", 2, "try");
+    check.AddLogLG("Warning", 3, LN_LEFT_TURN, 2, 3, "no phase");
+    check.AddLogI("Info", 1, 5, "second");
+    check.AddLog("Fatal", 4, "broken");
+    TErrorMemoWnd& window = *TErrorMemoWnd::Current();
+    window.SortByType();
+    EXPECT_EQ(window.Lines(), QStringList({"Fatal\t\t broken", "Warning\tNd. 3\t NBL : no phase", "Info 1\tNd. 12\t first",
+                                           "Info 2\tNd. 5\t second", "Tip 1\t\t try"}));
+    window.SortByNode();
+    EXPECT_EQ(window.Lines().first(), "Warning\tNd. 3\t NBL : no phase");
+    EXPECT_EQ(window.Lines().last(), "Tip 1\t\t try");
+    EXPECT_THROW(check.AddLogD("Error", 1, 10, 1, "x"), std::exception);
+
+    window.close();
+    check.AddLog("Info", 1, "later");
+    EXPECT_EQ(TErrorMemoWnd::Current()->Lines(), QStringList("Info 1\t\t later"));
+    TErrorMemoWnd::Current()->close();
+}
+
+TEST(ProgressWindow, TellsWhenItsUserCancels) {
+    QWidget owner;
+    owner.show();
+    TProgressWindow progress(&owner);
+    progress.show();
+    progress.SetPercent(150, -1);
+    EXPECT_EQ(progress.Gauge1->value(), 100);
+    EXPECT_FALSE(progress.Gauge2->isVisible());
+    progress.UpdateDelay(500);
+    progress.UpdateDelay(700);
+    EXPECT_EQ(progress.minDelay, 500);
+    EXPECT_FALSE(progress.CheckForCancel());
+    progress.btnCancel->click();
+    EXPECT_TRUE(progress.CheckForCancel());
+    progress.hide();
+    progress.show();
+    EXPECT_FALSE(progress.CheckForCancel());
+    EXPECT_FALSE(owner.isEnabled());
+    progress.close();
+    EXPECT_TRUE(owner.isEnabled());
+    EXPECT_TRUE(progress.CheckForCancel());
+}
+
+TEST(WindowPlacement, ComesBackInsideTheDesktop) {
+    QWidget window;
+    window.setGeometry(30, 40, 300, 200);
+    SaveFormPosition(window, "Tool");
+    window.setGeometry(0, 0, 100, 100);
+    LoadFormPosition(window, "Tool");
+    EXPECT_EQ(window.geometry(), QRect(30, 40, 300, 200));
+    const int desktop = window.screen()->virtualGeometry().width();
+    Settings().WriteInteger("Tool", "W", desktop + 500);
+    LoadFormPosition(window, "Tool");
+    EXPECT_EQ(window.x(), 0);
+    EXPECT_EQ(window.width(), desktop);
+    LoadFormPosition(window, "Position60");
+    EXPECT_TRUE(window.isMaximized());
+}

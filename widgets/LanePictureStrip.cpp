@@ -1,0 +1,124 @@
+#include "LanePictureStrip.h"
+#include "LanePictures.h"
+#include <cmath>
+#include <QImage>
+#include <QPainter>
+#include <QPainterPath>
+
+namespace {
+
+enum Arrow : unsigned {
+    Left = 1,
+    Through = 2,
+    Right = 4,
+    UTurn = 8,
+    SharpLeft = 16, // the movement further to the left than a left turn, and its mirror image
+    SharpRight = 32
+};
+
+struct SymbolLook {
+    unsigned own, shared; // arrows of the movement itself, and of the neighbour that shares the lane
+};
+constexpr SymbolLook kLooks[] = {{Left, 0},
+                                 {Through, 0},
+                                 {Right, 0},
+                                 {Left | Through, 0},
+                                 {Through | Right, 0},
+                                 {Left | Through | Right, 0},
+                                 {Left, 0},
+                                 {Through, 0},
+                                 {Right, 0},
+                                 {Left, Through},
+                                 {Left, SharpLeft},
+                                 {Right, SharpRight},
+                                 {UTurn, 0},
+                                 {Left, Through | SharpLeft},
+                                 {Right, Through | SharpRight},
+                                 {Right, Through}};
+
+// A head whose tip lies at `tip`, pointing along (dx, dy).
+void Head(QPainterPath& path, QPointF tip, double dx, double dy, double size) {
+    const QPointF back(tip.x() - dx * size * 1.2, tip.y() - dy * size * 1.2), side(-dy * size, dx * size);
+    path.moveTo(tip);
+    path.lineTo(back + side);
+    path.lineTo(back - side);
+    path.closeSubpath();
+}
+
+void DrawArrows(QPainter& painter, const LaneSymbol& place, unsigned arrows, unsigned all, const QColor& colour) {
+    const bool narrow = place.width <= 5;
+    const double pen = narrow ? 1 : 2, head = narrow ? 2 : 3;
+    const double grid = narrow ? 0.5 : 0; // lines of one pixel run through its middle, those of two along an edge
+    const bool toLeft = all & (Left | SharpLeft), toRight = all & (Right | SharpRight);
+    const double from = place.left, to = place.left + place.width;
+    // An arrow that only turns stands at the far side of its cell and has the whole width to turn in.
+    double shaft = std::floor(place.left + place.width / 2.0) + grid;
+    if (toLeft && !toRight && !(all & Through)) shaft = to - 2 + grid;
+    if (toRight && !toLeft && !(all & Through)) shaft = from + 2 - grid;
+
+    QPainterPath lines, heads;
+    const auto turn = [&](double tip, double height, double direction) {
+        lines.moveTo(shaft, 16);
+        lines.lineTo(shaft, height + 2);
+        lines.quadTo(shaft, height, shaft + direction * 2, height);
+        lines.lineTo(tip - direction * head, height);
+        Head(heads, {tip, height}, direction, 0, head);
+    };
+    if (arrows & Through) {
+        lines.moveTo(shaft, 16);
+        lines.lineTo(shaft, 3);
+        Head(heads, {shaft, 0}, 0, -1, head);
+    }
+    if (arrows & Left) turn(from, 6 + grid, -1);
+    if (arrows & Right) turn(to, 6 + grid, 1);
+    if (arrows & SharpLeft) turn(from, 12 + grid, -1);
+    if (arrows & SharpRight) turn(to, 12 + grid, 1);
+    if (arrows & UTurn) {
+        const double up = to - 1, down = from + 3;
+        lines.moveTo(up, 16);
+        lines.lineTo(up, 4);
+        lines.cubicTo(up, 0, down, 0, down, 4);
+        lines.lineTo(down, 8);
+        Head(heads, {down, 12}, 0, 1, head);
+    }
+    painter.strokePath(lines, QPen(colour, pen, Qt::SolidLine, Qt::FlatCap));
+    painter.fillPath(heads, colour);
+}
+
+void DrawStrip(QPainter& painter, const QColor& ink, const QColor& faint) {
+    for (std::size_t i = 0; i < kLaneSymbols.size(); ++i) {
+        const LaneSymbol& place = kLaneSymbols[i];
+        if (i < std::size(kLooks)) {
+            const auto [own, shared] = kLooks[i];
+            DrawArrows(painter, place, shared, own | shared, faint);
+            DrawArrows(painter, place, own, own | shared, ink);
+        } else { // the count of lanes that are too many to draw
+            painter.setPen(ink);
+            painter.drawText(QRectF(place.left, 0, place.width, kLaneSymbolHeight), Qt::AlignCenter, QString::number(i - 10));
+        }
+    }
+}
+
+QImage MakeStrip() {
+    const int width = kLaneSymbols.back().left + kLaneSymbols.back().width;
+    QImage strip(width, 2 * kLaneSymbolHeight, QImage::Format_RGB32);
+    strip.fill(Qt::white);
+    QPainter painter(&strip);
+    painter.setRenderHint(QPainter::Antialiasing);
+    QFont font("Arial");
+    font.setPixelSize(13);
+    font.setBold(true);
+    painter.setFont(font);
+    DrawStrip(painter, Qt::black, QColor(150, 150, 150));
+    painter.translate(0, kLaneSymbolHeight);
+    painter.fillRect(0, 0, width, kLaneSymbolHeight, QColor(0, 120, 215));
+    DrawStrip(painter, Qt::white, QColor(160, 205, 245));
+    return strip;
+}
+
+} // namespace
+
+PictureView LanePictureStrip() {
+    static const QImage strip = MakeStrip();
+    return {reinterpret_cast<const uint32_t*>(strip.constBits()), strip.width(), strip.height(), strip.bytesPerLine()};
+}

@@ -1,0 +1,93 @@
+#include "PonCustMessageUnit.h"
+#include "StoredText.h"
+#include <QCheckBox>
+#include <QGuiApplication>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QScreen>
+#include <QStyle>
+
+namespace {
+
+struct TypeLook {
+    const char* caption;
+    QStyle::StandardPixmap icon;
+};
+TypeLook LookOf(MessageType type) {
+    switch (type) {
+    case mtWarning: return {"Warning", QStyle::SP_MessageBoxWarning};
+    case mtError: return {"Error", QStyle::SP_MessageBoxCritical};
+    case mtInformation: return {"Information", QStyle::SP_MessageBoxInformation};
+    case mtConfirmation: return {"Confirm", QStyle::SP_MessageBoxQuestion};
+    default: return {"", QStyle::SP_CustomBase};
+    }
+}
+
+} // namespace
+
+TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDialog(parent), buttons(prompt.buttons) {
+    const TypeLook look = LookOf(prompt.type);
+    setWindowTitle(!prompt.caption.empty() ? ShownText(prompt.caption)
+                   : *look.caption         ? look.caption
+                                           : QGuiApplication::applicationName());
+
+    auto* rows = new QVBoxLayout(this);
+    rows->setContentsMargins(16, 16, 16, 12);
+    rows->setSpacing(16);
+    rows->setSizeConstraint(QLayout::SetFixedSize);
+
+    auto* message = new QHBoxLayout;
+    message->setSpacing(14);
+    if (look.icon != QStyle::SP_CustomBase) {
+        auto* icon = new QLabel;
+        icon->setPixmap(style()->standardIcon(look.icon).pixmap(32, 32));
+        message->addWidget(icon, 0, Qt::AlignTop);
+    }
+    auto* text = new QLabel(ShownText(prompt.text));
+    text->setTextFormat(Qt::PlainText); // names in it may look like markup
+    text->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    const int widest = screen()->availableGeometry().width() / 2;
+    text->setMinimumHeight(32);
+    text->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    if (text->sizeHint().width() > widest) {
+        text->setWordWrap(true);
+        text->setFixedWidth(widest);
+    }
+    message->addWidget(text, 1);
+    rows->addLayout(message);
+
+    auto* row = new QHBoxLayout;
+    row->setSpacing(8);
+    row->addStretch();
+    for (const MessageButton& button : kMessageButtons) {
+        if (!(prompt.buttons & button.bit)) continue;
+        auto* control = new QPushButton(button.caption);
+        control->setAutoDefault(false);
+        control->setMinimumWidth(84);
+        if (button.result == DefaultResult(prompt.buttons)) {
+            control->setDefault(true);
+            control->setFocus();
+        }
+        if (button.bit == mbHelp)
+            connect(control, &QPushButton::clicked, this, [this, context = prompt.helpContext] { emit HelpRequested(context); });
+        else
+            connect(control, &QPushButton::clicked, this, [this, result = button.result] { done(result); });
+        row->addWidget(control);
+    }
+    row->addStretch();
+    rows->addLayout(row);
+
+    if (prompt.dontAskAgain) {
+        dontAsk = new QCheckBox("Do not ask again.");
+        rows->addWidget(dontAsk, 0, Qt::AlignHCenter);
+    }
+}
+
+bool TMessageForm::DontAskAgain() const {
+    return dontAsk && dontAsk->isChecked();
+}
+
+void TMessageForm::reject() {
+    done(CancelResult(buttons));
+}

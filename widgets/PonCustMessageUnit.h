@@ -1,0 +1,22 @@
+#pragma once
+#include "Prompts.h"
+#include <QDialog>
+
+class QCheckBox;
+
+// A message with its buttons and, when asked for, the box "Do not ask again.". Esc and the close box press the cancel
+// button; exec answers the button's result.
+class TMessageForm : public QDialog {
+    Q_OBJECT
+public:
+    explicit TMessageForm(const MessagePrompt& prompt, QWidget* parent = nullptr);
+    bool DontAskAgain() const;
+    void reject() override;
+
+signals:
+    void HelpRequested(int context);
+
+private:
+    unsigned buttons;
+    QCheckBox* dontAsk = nullptr;
+};
