@@ -1,4 +1,5 @@
 #pragma once
+#include "Arithmetic.h"
 #include "PonApproachIds.h"
 #include <string>
 
@@ -11,21 +12,35 @@ public:
     void AddLog(const std::string& type, int id, const std::string& text) { AddFinding(type, id, 0, text); }
     void AddLogI(const std::string& type, int id, int node, const std::string& text) { AddFinding(type, id, node, text); }
     void AddLogD(const std::string& type, int id, int approach, int node, const std::string& text) {
-        AddFinding(type, id, node, kApproachNames.at(static_cast<size_t>(approach)) + (" : " + text));
+        AddFinding(type, id, node, ApproachLabel(approach) + " : " + text);
     }
     void AddLogLG(const std::string& type, int id, int movement, int approach, int node, const std::string& text) {
-        AddFinding(type, id, node, MovementLabel(approach, movement) + " : " + text);
+        AddFinding(type, id, node, ApproachLabel(approach) + MovementLabel(movement) + " : " + text);
     }
     void AddLogPh(const std::string& type, int id, const std::string& label, int phase, int node, const std::string& text) {
         AddFinding(type, id, node, "Phase " + std::to_string(phase) + " " + label + " : " + text);
+    }
+
+    // What findings call the things that they are about.
+    static std::string LogNodeInfo(int node) { return "Nd. " + std::to_string(node); }
+    static std::string LogApproachInfo(int node, int approach) { return LogNodeInfo(node) + " " + ApproachLabel(approach); }
+    static std::string LogLaneGroupInfo(int node, int approach, int movement) {
+        return LogNodeInfo(node) + " " + MovementName(approach, movement);
+    }
+    static std::string LogPhaseInfo(int node, int phase, const std::string& label) {
+        return LogNodeInfo(node) + " Phase:" + std::to_string(phase) + " " + label;
     }
 
 protected:
     virtual void AddFinding(const std::string& type, int id, int node, const std::string& text) = 0;
 
 private:
-    static std::string MovementLabel(int approach, int movement) {
-        return std::string(kApproachNames.at(static_cast<size_t>(approach))) +
-               kMovementSuffixes.at(static_cast<size_t>(movement));
+    static std::string ApproachLabel(int approach) {
+        if (!IsApproachId(approach)) ThrowRangeError("approach");
+        return kApproachNames[approach];
+    }
+    static std::string MovementLabel(int movement) {
+        if (movement < LN_U_TURN || movement > LN_RIGHT_TURN_2) ThrowRangeError("movement");
+        return kMovementSuffixes[movement];
     }
 };

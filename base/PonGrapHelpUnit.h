@@ -137,6 +137,9 @@ constexpr double IntToDouble(int32_t v) {
 constexpr double MaxDouble(double a, double b) {
     return a > b ? a : b;
 }
+constexpr bool IsWithinTolerance(double epsilon, double a, double b) {
+    return (a > b ? a - b : b - a) <= epsilon;
+}
 constexpr double MinDouble(double a, double b) {
     return a <= b ? a : b;
 }

@@ -182,6 +182,11 @@ int LineAngleDeg(const LineInfo& line) {
     return Bearing(LineAngle(line));
 }
 
+PointInfo PointAtDistanceAngle(const PointInfo& origin, double distance, double degrees) {
+    const double angle = DegToRad(degrees);
+    return {AddChk(origin.x, Round(std::cos(angle) * distance)), AddChk(origin.y, Round(std::sin(angle) * distance)), 0};
+}
+
 double LineAngle(const LineInfo& line) {
     return std::atan2(double(line.delX), double(line.delY));
 }

@@ -84,6 +84,7 @@ bool SegmentIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meetin
 bool LineIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meeting); // of the infinite lines
 int LineAngleDeg(const LineInfo& line);                                          // bearing, 0 to 360
 double LineAngle(const LineInfo& line);                                          // bearing in radians, -pi to pi
+PointInfo PointAtDistanceAngle(const PointInfo& origin, double distance, double degrees); // counter-clockwise from east
 int ArcTanDeg(int num, int den);                                                 // -45 to 45
 int CosDeg(int degrees);                                                         // times 10000
 int SinDeg(int degrees);

@@ -181,3 +181,9 @@ TEST(GeomStrToFixed, LimitsOnlyBetweenLimits) {
 }
 
 } // namespace
+
+TEST(IntegerGeometry, PointsLieAtADistanceAndAnAngle) {
+    EXPECT_EQ(PointAtDistanceAngle({0, 0, 7}, 10, 90), (PointInfo{0, 10, 0}));
+    EXPECT_EQ(PointAtDistanceAngle({5, 5, 0}, 10, 180), (PointInfo{-5, 5, 0}));
+    EXPECT_THROW(PointAtDistanceAngle({2147483647, 0, 0}, 10, 0), ArithmeticError);
+}

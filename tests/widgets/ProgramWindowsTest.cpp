@@ -122,7 +122,8 @@ TEST(ErrorWindow, SortsWhatAChecksFinds) {
     window.SortByNode();
     EXPECT_EQ(window.Lines().first(), "Warning\tNd. 3\t NBL : no phase");
     EXPECT_EQ(window.Lines().last(), "Tip 1\t\t try");
-    EXPECT_THROW(check.AddLogD("Error", 1, 10, 1, "x"), std::exception);
+    EXPECT_THROW(check.AddLogD("Error", 1, 0, 1, "x"), RangeError);
+    EXPECT_EQ(check.LogLaneGroupInfo(12, 4, LN_THRU), "Nd. 12 EBT");
 
     window.close();
     check.AddLog("Info", 1, "later");
