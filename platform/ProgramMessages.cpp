@@ -1,5 +1,6 @@
 #include "ProgramMessages.h"
 #include "CommonExceptionsUnit.h"
+#include "Folders.h"
 #include "Processes.h"
 #include "SafeFileWriter.h"
 #include <algorithm>
@@ -29,10 +30,11 @@ constexpr int32_t kRaiseRequest = -1, kCloseRequest = -2;
 // Every window has a file that holds its title, and a socket of the same name, both in a folder that only their user can
 // enter. So a title is found although its program is busy.
 fs::path MeetingPlace() {
-    const fs::path folder =
-        fs::path(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation).toStdString()) / "kestrova";
+    const fs::path runtime = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation).toStdString();
+    const fs::path folder = runtime.empty() ? SuiteDataFolder() / "Windows" : runtime / "kestrova";
     std::error_code ignored;
-    if (fs::create_directories(folder, ignored)) fs::permissions(folder, fs::perms::owner_all, ignored);
+    fs::create_directories(folder, ignored);
+    fs::permissions(folder, fs::perms::owner_all, ignored);
     return folder;
 }
 constexpr const char* kTitleExtension = ".title";

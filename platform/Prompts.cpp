@@ -45,11 +45,10 @@ int DefaultResult(unsigned buttons) {
     return buttons & mbOK ? mrOk : buttons & mbYes ? mrYes : buttons & mbRetry ? mrRetry : mrNone;
 }
 
-int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey, int helpContext) {
+int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey) {
     if (const int remembered = Settings().ReadInteger(kAnswersSection, askKey)) return remembered;
     bool dontAskAgain = false;
-    const int result = Prompts().Message(
-        {.text = text, .type = type, .buttons = buttons, .helpContext = helpContext, .dontAskAgain = &dontAskAgain});
+    const int result = Prompts().Message({.text = text, .type = type, .buttons = buttons, .dontAskAgain = &dontAskAgain});
     if (dontAskAgain && result != mrCancel) Settings().WriteInteger(kAnswersSection, askKey, result);
     return result;
 }

@@ -61,8 +61,7 @@ struct MessagePrompt {
     std::string text;
     MessageType type = mtInformation;
     unsigned buttons = mbOK;
-    std::string caption{}; // empty: the type's own
-    int helpContext = 0;
+    std::string caption{};        // empty: the type's own
     bool* dontAskAgain = nullptr; // when given, the dialog has the box "Do not ask again."
 };
 
@@ -99,5 +98,4 @@ int DefaultResult(unsigned buttons);
 
 // A message that its user may stop: an answer given with "Do not ask again." ticked is stored under the key and returned
 // from then on without a question. Cancel is never stored.
-int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey,
-                      int helpContext = 0);
+int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey);

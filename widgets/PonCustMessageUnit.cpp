@@ -70,7 +70,7 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDial
             control->setFocus();
         }
         if (button.bit == mbHelp)
-            connect(control, &QPushButton::clicked, this, [this, context = prompt.helpContext] { emit HelpRequested(context); });
+            connect(control, &QPushButton::clicked, this, &TMessageForm::HelpRequested);
         else
             connect(control, &QPushButton::clicked, this, [this, result = button.result] { done(result); });
         row->addWidget(control);

@@ -14,7 +14,7 @@ public:
     void reject() override;
 
 signals:
-    void HelpRequested(int context);
+    void HelpRequested();
 
 private:
     unsigned buttons;

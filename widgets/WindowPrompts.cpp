@@ -1,5 +1,7 @@
 #include "WindowPrompts.h"
 #include "PonCustMessageUnit.h"
+#include "Processes.h"
+#include "ProgramInfo.h"
 #include "StoredText.h"
 #include <QApplication>
 #include <QFileDialog>
@@ -52,6 +54,7 @@ QWidget* WindowPrompts::Owner() const {
 
 int WindowPrompts::Message(const MessagePrompt& prompt) {
     TMessageForm form(prompt, Owner());
+    QObject::connect(&form, &TMessageForm::HelpRequested, [] { OpenWithSystem(GetUserGuideUrl()); });
     const int result = form.exec();
     if (prompt.dontAskAgain) *prompt.dontAskAgain = form.DontAskAgain();
     return result;
