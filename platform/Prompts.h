@@ -61,8 +61,9 @@ struct MessagePrompt {
     std::string text;
     MessageType type = mtInformation;
     unsigned buttons = mbOK;
-    std::string caption{};        // empty: the type's own
-    bool* dontAskAgain = nullptr; // when given, the dialog has the box "Do not ask again."
+    std::string caption{};               // empty: the type's own
+    std::vector<std::string> captions{}; // of the buttons in their order, in place of their own
+    bool* dontAskAgain = nullptr;        // when given, the dialog has the box "Do not ask again."
 };
 
 struct FileFilter {

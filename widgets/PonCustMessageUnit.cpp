@@ -60,9 +60,11 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDial
     auto* row = new QHBoxLayout;
     row->setSpacing(8);
     row->addStretch();
+    std::size_t shown = 0;
     for (const MessageButton& button : kMessageButtons) {
         if (!(prompt.buttons & button.bit)) continue;
-        auto* control = new QPushButton(button.caption);
+        auto* control = new QPushButton(shown < prompt.captions.size() ? ShownText(prompt.captions[shown]) : button.caption);
+        ++shown;
         control->setAutoDefault(false);
         control->setMinimumWidth(84);
         if (button.result == DefaultResult(prompt.buttons)) {

@@ -108,6 +108,13 @@ TEST(MessageDialog, RemembersWhatItsUserTicked) {
     Settings().DeleteKey("Ask6", "SaveQL");
 }
 
+TEST(MessageDialog, ButtonsMayHaveCaptionsOfTheirOwn) {
+    ProgramWindows windows(nullptr);
+    WhenShown<TMessageForm>([](TMessageForm& form) { Button(form, "Save File")->click(); });
+    EXPECT_EQ(Prompts().Message({.text = "x", .buttons = mbYes | mbNo | mbCancel, .captions = {"Print Reports", "Save File"}}),
+              mrNo);
+}
+
 TEST(ErrorWindow, SortsWhatAChecksFinds) {
     TWindowErrorCheck check("Errors", true, "12 nodes");
     check.AddLogI("Info", 1, 12, "first");
