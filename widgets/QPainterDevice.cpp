@@ -60,27 +60,42 @@ void QPainterDevice::UsePenAndBrush() {
     UseOperation(pen.operation);
 }
 
+// Smoothed lines of odd width are sharp when they run through the middle of the pixels, not along their edges.
+bool QPainterDevice::LinesNeedCentring() const {
+    return antialiased && operationInUse == RasterOp::Copy && Pen().style != PenStyle::Clear && std::max(Pen().width, 1) % 2 == 1;
+}
+
+std::span<const QPointF> QPainterDevice::Centred(std::span<const DevicePoint> points) {
+    centredPoints.clear();
+    for (const DevicePoint& point : points) centredPoints.emplace_back(point.x + 0.5, point.y + 0.5);
+    return centredPoints;
+}
+
 void QPainterDevice::Polyline(std::span<const DevicePoint> points) {
     UsePenAndBrush();
-    painter.drawPolyline(AsQPoints(points), static_cast<int>(points.size()));
+    const int count = static_cast<int>(points.size());
+    LinesNeedCentring() ? painter.drawPolyline(Centred(points).data(), count) : painter.drawPolyline(AsQPoints(points), count);
 }
 
 void QPainterDevice::Polygon(std::span<const DevicePoint> points) {
     UsePenAndBrush();
-    painter.drawPolygon(AsQPoints(points), static_cast<int>(points.size()));
+    const int count = static_cast<int>(points.size());
+    LinesNeedCentring() ? painter.drawPolygon(Centred(points).data(), count) : painter.drawPolygon(AsQPoints(points), count);
 }
 
 void QPainterDevice::Bezier(const std::array<DevicePoint, 4>& points) {
     UsePenAndBrush();
+    const QPointF middle = LinesNeedCentring() ? QPointF(0.5, 0.5) : QPointF();
     const QPoint* p = AsQPoints(points);
-    QPainterPath path(p[0]);
-    path.cubicTo(p[1], p[2], p[3]);
+    QPainterPath path(p[0] + middle);
+    path.cubicTo(p[1] + middle, p[2] + middle, p[3] + middle);
     painter.strokePath(path, painter.pen());
 }
 
 void QPainterDevice::Ellipse(const DeviceRect& box) {
     UsePenAndBrush();
-    painter.drawEllipse(AsQRect(box));
+    const QRect rect = AsQRect(box);
+    LinesNeedCentring() ? painter.drawEllipse(QRectF(rect).translated(0.5, 0.5)) : painter.drawEllipse(rect);
 }
 
 void QPainterDevice::Pixel(DevicePoint point, Colour colour) {

@@ -3,6 +3,7 @@
 #include <QFont>
 #include <QFontMetrics>
 #include <QPainter>
+#include <vector>
 
 // Draws on whatever a QPainter paints: a picture, a printer's page, a window.
 // Figures follow the painter's antialiasing, except those of a raster operation: they need plain pixels, on a picture
@@ -38,6 +39,8 @@ private:
     void UsePenAndBrush();
     void UseOperation(RasterOp operation);
     const QFontMetrics& UseFont();
+    bool LinesNeedCentring() const;
+    std::span<const QPointF> Centred(std::span<const DevicePoint> points);
 
     QPainter& painter;
     const bool antialiased;
@@ -45,4 +48,5 @@ private:
     bool penIsStale = true, brushIsStale = true, fontIsStale = true;
     QFont qfont;
     QFontMetrics metrics;
+    std::vector<QPointF> centredPoints;
 };

@@ -104,8 +104,8 @@ bool SIM_Canvas::Arc(const PointInfo& pt1, int nRadius, int width, Colour color,
     devicePoints[count++] = ToDevice(pts[0]);
     for (int turned = step; turned < sweep; turned += step) {
         const int degrees = 90 - (start + turn * turned);
-        devicePoints[count++] = {centre.x + MulDiv(CosDeg(degrees), static_cast<int>(radius), 10000),
-                                 centre.y - MulDiv(SinDeg(degrees), static_cast<int>(radius), 10000)};
+        devicePoints[count++] = {AddChk(centre.x, MulDiv(CosDeg(degrees), static_cast<int>(radius), 10000)),
+                                 SubChk(centre.y, MulDiv(SinDeg(degrees), static_cast<int>(radius), 10000))};
     }
     devicePoints[count++] = ToDevice(pts[1]);
     mCanvas.Polyline(std::span(devicePoints).first(count));
@@ -167,8 +167,8 @@ bool SIM_Canvas::Text(const PointInfo& pt1, std::string_view szText, DFontDefn& 
     DevicePoint anchor = ToDevice(pt1);
     if (fontd.nAlign / 16 % 16 == 2) { // half the height of a capital, down the text, brings its middle to the point
         const int capital = mCanvas.FontAscent() - mCanvas.FontLeading();
-        anchor.x += MulDiv(capital, SinDeg(fontd.nAngle), 20000);
-        anchor.y += MulDiv(capital, CosDeg(fontd.nAngle), 20000);
+        anchor.x = AddChk(anchor.x, MulDiv(capital, SinDeg(fontd.nAngle), 20000));
+        anchor.y = AddChk(anchor.y, MulDiv(capital, CosDeg(fontd.nAngle), 20000));
     }
     return mCanvas.Text(anchor, szText);
 }

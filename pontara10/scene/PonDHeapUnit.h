@@ -23,7 +23,10 @@ public:
 private:
     struct Block {
         Block* next;
+        bool isLarger; // than blockSize, for a single request
     };
+    class SpareBlocks;
+    static SpareBlocks spareBlocks;
     static constexpr std::size_t alignment = 8, blockSize = 65520;
 
     void* AllocInNewBlock(std::size_t nSize);

@@ -29,6 +29,22 @@ PointInfo Translated(PointInfo point, const DTranslator& rTrans) {
 
 } // namespace
 
+namespace {
+constexpr int32_t farthest = 2147483632;
+}
+
+RectInfo EmptyBox() {
+    RectInfo box;
+    box.L = box.b = farthest;
+    box.r = box.t = -farthest;
+    return box;
+}
+
+void WidenToAll(RectInfo& rri) {
+    Widen(rri, {-farthest, -farthest, 0});
+    Widen(rri, {farthest, farthest, 0});
+}
+
 void Widen(RectInfo& rri, const PointInfo& point) {
     rri.L = std::min(rri.L, point.x);
     rri.r = std::max(rri.r, point.x);
@@ -119,6 +135,9 @@ bool DBezier::Paint(SIM_Canvas& canv) const {
 bool DBezier::PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const {
     return canv.Bezier(Translated(pts, rTrans), rTrans.TranslateRadius(nWidth), GetColor());
 }
+void DBezier::FindDrawnBox(RectInfo& rri) const {
+    for (const PointInfo& point : pts) Widen(rri, point);
+}
 void DBezier::Translate(const PointInfo& pi) {
     Shift(pts, pi);
 }
@@ -174,6 +193,9 @@ bool DText::PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const {
 }
 void DText::FindExtents(RectInfo& rri) const {
     WidenBox(rri, ptStart, MulChk(strText.length(), GetHeight()));
+}
+void DText::FindDrawnBox(RectInfo& rri) const {
+    WidenBox(rri, ptStart, MulChk(strText.length(), std::max(GetHeight(), DFontDefn().nHeight)));
 }
 void DText::Translate(const PointInfo& pi) {
     Shift(ptStart, pi);

@@ -14,7 +14,9 @@ class DLayer;
 
 inline constexpr Colour LayerColour = -2; // an item in the colour of its layer
 
+RectInfo EmptyBox(); // to be widened
 void Widen(RectInfo& rri, const PointInfo& point);
+void WidenToAll(RectInfo& rri);
 
 // Where the items of a block land: scaled, turned, moved, then the same by the enclosing insert.
 class DTranslator {
@@ -46,7 +48,8 @@ public:
     virtual char GetEntType() const { return 'e'; }
     virtual void ProcessData(SIM_BackScene&, DDXFFile&, int /*nGroup*/, DVariant&) {}
     virtual void ProcessZeroGroup(SIM_BackScene&, DDXFFile& dfile, std::string_view name);
-    virtual void FindExtents(RectInfo&) const {} // widens
+    virtual void FindExtents(RectInfo&) const {}                         // widens
+    virtual void FindDrawnBox(RectInfo& rri) const { FindExtents(rri); } // what lies outside need not be painted
     virtual void Translate(const PointInfo&) {}
     virtual bool IsVisible() const;
     virtual bool ReadDXF(SIM_BackScene& img, DDXFFile& dfile); // true when the file ended inside the item
@@ -161,6 +164,7 @@ public:
     const char* GetClass() const override { return "BEZIER"; }
     char GetEntType() const override { return 'B'; }
     void ProcessData(SIM_BackScene& img, DDXFFile& dfile, int nGroup, DVariant& varnt) override;
+    void FindDrawnBox(RectInfo& rri) const override;
     void Translate(const PointInfo& pi) override;
     bool DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const override;
     void ReadBinary(SIM_Scene& img, DBufferedFile& pFile) override;
@@ -197,6 +201,7 @@ public:
     char GetEntType() const override { return 't'; }
     void ProcessData(SIM_BackScene& img, DDXFFile& dfile, int nGroup, DVariant& varnt) override;
     void FindExtents(RectInfo& rri) const override;
+    void FindDrawnBox(RectInfo& rri) const override;
     void Translate(const PointInfo& pi) override;
     bool DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const override;
     void ReadBinary(SIM_Scene& img, DBufferedFile& pFile) override;
@@ -351,6 +356,7 @@ public:
     void ProcessData(SIM_BackScene& img, DDXFFile& dfile, int nGroup, DVariant& varnt) override;
     void ProcessZeroGroup(SIM_BackScene& img, DDXFFile& dfile, std::string_view name) override;
     void FindExtents(RectInfo& rri) const override;
+    void FindDrawnBox(RectInfo& rri) const override;
     void Translate(const PointInfo& pi) override;
     bool DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const override;
     void ReadBinary(SIM_Scene& img, DBufferedFile& pFile) override;

@@ -118,6 +118,10 @@ void DInsert::FindExtents(RectInfo& rri) const {
     for (const PointInfo& corner : used) Widen(rri, corner);
 }
 
+void DInsert::FindDrawnBox(RectInfo& rri) const {
+    WidenToAll(rri); // a block is measured before all that it names is known
+}
+
 void DInsert::Translate(const PointInfo& pi) {
     ptInsert.x = AddChk(ptInsert.x, pi.x);
     ptInsert.y = AddChk(ptInsert.y, pi.y);

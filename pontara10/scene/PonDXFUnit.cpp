@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr int32_t noExtent = 2147483632;
-
 template <typename Item> Item* FindNamed(const SIM_List& list, std::string_view name) {
     for (Item& item : Each<Item>(list))
         if (item.GetName() == name) return &item;
@@ -18,11 +16,6 @@ template <typename Item> Item* Append(SIM_List& list, Item* item) {
     return item;
 }
 
-void PaintList(const SIM_List& list, SIM_Canvas& canvas) {
-    for (const SIM_SceneListItem& item : Each<SIM_SceneListItem>(list))
-        if (item.IsVisible()) item.Paint(canvas);
-}
-
 DLayer* AsLayer(SceneRef layer) {
     return static_cast<DLayer*>(layer.item);
 }
@@ -30,12 +23,10 @@ DLayer* AsLayer(SceneRef layer) {
 } // namespace
 
 bool FindListExtent(const SIM_List& items, RectInfo& ri) {
-    ri.L = ri.b = noExtent;
-    ri.r = ri.t = -noExtent;
-    ri.z1 = ri.z2 = 0;
+    ri = EmptyBox();
     for (const SIM_SceneListItem& item : Each<SIM_SceneListItem>(items))
         if (item.IsVisible()) item.FindExtents(ri);
-    if (ri.L != noExtent) return true;
+    if (ri.L != EmptyBox().L) return true;
     ri = {};
     return false;
 }
@@ -111,8 +102,31 @@ bool SIM_Scene::FindSceneExtent(RectInfo& ri) const {
 void SIM_Scene::PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop, Colour bkErase) const {
     SIM_Canvas canvas(wi, tcan);
     canvas.SetROP2(rop, bkErase);
-    PaintList(mSceneBackgroundList, canvas);
-    PaintList(mSceneItemsList, canvas);
+    backgroundStretches.Paint(mSceneBackgroundList, canvas);
+    itemStretches.Paint(mSceneItemsList, canvas);
+}
+
+void SceneStretches::Paint(const SIM_List& list, SIM_Canvas& canvas) {
+    MeasureNewItems(list);
+    for (const Stretch& stretch : stretches) {
+        if (!canvas.IsVisible(std::array{stretch.box.p1, stretch.box.p2})) continue;
+        const auto* item = static_cast<const SIM_SceneListItem*>(stretch.first);
+        for (int i = 0; i < stretch.count; ++i, item = static_cast<const SIM_SceneListItem*>(item->pNext))
+            if (item->IsVisible()) item->Paint(canvas);
+    }
+}
+
+void SceneStretches::MeasureNewItems(const SIM_List& list) {
+    constexpr int longest = 64;
+    for (const SIM_ListItem* item = last ? last->pNext : list.mFirstListItem; item; item = item->pNext) {
+        if (stretches.empty() || stretches.back().count == longest) stretches.push_back({item, 0, EmptyBox()});
+        Stretch& stretch = stretches.back();
+        ++stretch.count;
+        last = item;
+        try {
+            static_cast<const SIM_SceneListItem*>(item)->FindDrawnBox(stretch.box);
+        } catch (const ArithmeticError&) { WidenToAll(stretch.box); }
+    }
 }
 
 SceneRef SIM_Scene::CreateAddLayer(std::string_view str, Colour nColor) {

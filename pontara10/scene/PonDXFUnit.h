@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <memory>
 #include <string>
+#include <vector>
 
 class SIM_SceneFile;
 
@@ -21,6 +22,24 @@ struct SceneRef {
 enum class ListContent : uint8_t { Items, Layers, Styles, Blocks, BlockItems, Vertices, Attributes };
 bool Accepts(ListContent content, char entityType);
 bool EndsAtOthers(ListContent content);
+
+// Neighbours in a scene's list are neighbours on the map, so most of a large scene can be passed over in stretches of items
+// whose common box misses the window. Items are measured when they are first painted and stay where they are from then on.
+class SceneStretches {
+public:
+    void Paint(const SIM_List& list, SIM_Canvas& canvas);
+
+private:
+    struct Stretch {
+        const SIM_ListItem* first;
+        int count;
+        RectInfo box;
+    };
+    void MeasureNewItems(const SIM_List& list);
+
+    std::vector<Stretch> stretches;
+    const SIM_ListItem* last = nullptr; // measured
+};
 
 // A drawing in memory. The eleven virtual operations are how everything on the map describes itself; a record writer
 // answers them too (SIM_SceneFile). Points are world units, `clr` may be LayerColour, angles are whole degrees.
@@ -112,6 +131,7 @@ public:
 
 private:
     int nestedSections = 0;
+    mutable SceneStretches itemStretches, backgroundStretches;
 };
 
 bool FindListExtent(const SIM_List& items, RectInfo& ri); // of the visible items; false, and all 0, when there are none
