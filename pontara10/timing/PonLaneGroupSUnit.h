@@ -5,6 +5,7 @@
 #include "PonLaneGroupUnit.h"
 #include "PonMOECalcUnit.h"
 #include "PonQueueCounterUnit.h"
+#include <array>
 #include <vector>
 
 class SIM_ReportRows;
@@ -31,8 +32,9 @@ public:
 
     TCNetwork& GetLaneGroupNet() const { return LaneGroupNet(); }
     TSApproach& SLaneGroupSApproach() const;
-    TSSignal* Signal() const;  // null at other nodes
-    TSTimePlan* SPlan() const; // the signal's
+    TSSignal* Signal() const;           // null at other nodes
+    TSTimePlan* SPlan() const;          // the signal's
+    TSLaneGroup* OpposingGroup() const; // that of the opposing flow whose movement leads to this approach; null for none
 
     // ---- movement, volumes, edits (PonLaneGroupSUnit.cpp) ----
     void SetWeightFactor(int fact, int d);
@@ -126,4 +128,21 @@ public:
     ByScenarioAndPass<TFlowPattern> depFlows;
     TFlowPattern mLaneGroupArrivalFlows;
     TInpFlow inpFlow;
+
+private:
+    int CalcStarvation(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk);
+    int CalcSpillback(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk);
+    void SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs, TQueueInfo& queue);
+};
+
+// What a lane group holds before volumes, lanes or timings are tried out on it.
+struct LaneGroupState {
+    explicit LaneGroupState(const TSLaneGroup& group);
+    void RestoreTo(TSLaneGroup& group) const;
+
+    LaneGroupBlock block;
+    LaneGroupFlows flows;
+    LaneGroupHCM hcm;
+    int32_t receivingLanes;
+    std::array<double, 6> factors;
 };

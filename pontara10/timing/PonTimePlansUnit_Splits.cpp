@@ -205,15 +205,7 @@ public:
         for (TSSignal* signal : plan.Signals()) {
             signals.push_back({signal, signal->mNodeCurChanges, signal->mSignal_NeedsMOE, signal->mSignal_NeedsRecalc});
             ForEachApproach(*signal, [&](TSApproach& approach) { approaches.push_back({&approach, approach}); });
-            ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
-                groups.push_back({&group,
-                                  group,
-                                  group,
-                                  group,
-                                  group.mReceivingLanes,
-                                  {group.mLaneWidthFactor, group.mHeavyVehFactor, group.mApproachGradeFactor,
-                                   group.mParkingFactor, group.mBusBlockingFactor, group.mAreaTypeFactor}});
-            });
+            ForEachLaneGroup(*signal, [&](TSLaneGroup& group) { groups.emplace_back(&group, LaneGroupState(group)); });
         }
     }
     ~TrialTiming() {
@@ -230,15 +222,7 @@ public:
             kept.signal->mSignal_NeedsRecalc = kept.needsRecalc;
         }
         for (const Approach& kept : approaches) static_cast<ApproachBlock&>(*kept.approach) = kept.block;
-        for (const Group& kept : groups) {
-            TSLaneGroup& group = *kept.group;
-            static_cast<LaneGroupBlock&>(group) = kept.block;
-            static_cast<LaneGroupFlows&>(group) = kept.flows;
-            static_cast<LaneGroupHCM&>(group) = kept.hcm;
-            group.mReceivingLanes = kept.receivingLanes;
-            std::tie(group.mLaneWidthFactor, group.mHeavyVehFactor, group.mApproachGradeFactor, group.mParkingFactor,
-                     group.mBusBlockingFactor, group.mAreaTypeFactor) = kept.factors;
-        }
+        for (const auto& [group, state] : groups) state.RestoreTo(*group);
     }
     TrialTiming(const TrialTiming&) = delete;
     TrialTiming& operator=(const TrialTiming&) = delete;
@@ -258,21 +242,13 @@ private:
         TSApproach* approach;
         ApproachBlock block;
     };
-    struct Group {
-        TSLaneGroup* group;
-        LaneGroupBlock block;
-        LaneGroupFlows flows;
-        LaneGroupHCM hcm;
-        int32_t receivingLanes;
-        std::tuple<double, double, double, double, double, double> factors;
-    };
     TSTimePlan& plan;
     const TimePlanBlock planBlock;
     const TimePlanResults planResults;
     std::vector<Phase> phases;
     std::vector<Signal> signals;
     std::vector<Approach> approaches;
-    std::vector<Group> groups;
+    std::vector<std::pair<TSLaneGroup*, LaneGroupState>> groups;
 };
 
 constexpr double kWorstScore = 1e101;

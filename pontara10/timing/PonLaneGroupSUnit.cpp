@@ -1,0 +1,179 @@
+// Lane groups: their place in the network, which movements they carry, what meters them.
+#include "PonLaneGroupSUnit.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNodeSUnit.h"
+#include "PonProbabilityUnit.h"
+#include <algorithm>
+
+// ---- creation and copies ----
+
+void TSLaneGroup::CreateB(TBaseClass* ownerApproach, int movement, TCNetwork& net) {
+    TCLaneGroup::CreateB(ownerApproach, movement, net);
+    inpFlow = TInpFlow(net);
+}
+
+void TSLaneGroup::CreateFromFile(RecordReader& reader, int size) {
+    TCLaneGroup::CreateFromFile(reader, size);
+    inpFlow = TInpFlow(reader.net);
+}
+
+void TSLaneGroup::clear() {
+    depFlowsVer = ArrFlowsVer = {};
+    TCLaneGroup::clear();
+}
+
+void TSLaneGroup::Assign(TCApproach& owner, const TCLaneGroup& source) {
+    TCLaneGroup::Assign(owner, source);
+    const auto* group = dynamic_cast<const TSLaneGroup*>(&source);
+    if (!group || group == this) return;
+    static_cast<LaneGroupFlows&>(*this) = *group;
+    depFlows = group->depFlows;
+    mLaneGroupArrivalFlows = group->mLaneGroupArrivalFlows;
+    inpFlow = group->inpFlow;
+    inpFlow.net = &GetLaneGroupNet(); // a copy may stand in another network, and outlive the first one
+    inpFlow.curApp = &LaneGroupApproach();
+}
+
+// ---- place ----
+
+TSApproach& TSLaneGroup::SLaneGroupSApproach() const {
+    return static_cast<TSApproach&>(LaneGroupApproach());
+}
+
+TSSignal* TSLaneGroup::Signal() const {
+    return AsSignal(&GetNode());
+}
+
+TSTimePlan* TSLaneGroup::SPlan() const {
+    return static_cast<TSTimePlan*>(GetNode().Plan());
+}
+
+TSLaneGroup* TSLaneGroup::OpposingGroup() const {
+    const TCNode& node = GetNode();
+    const TSApproach* opposing = SApproach(node, SLaneGroupSApproach().OncomingFlowAppId());
+    return opposing ? SLaneGroup(node, opposing->mApproachId, opposing->FindDirectionToApproach(mLaneGroupApproachId)) : nullptr;
+}
+
+// ---- movements ----
+
+double TSLaneGroup::AssignedLeftVolumeProportion(TSLaneGroup*& assign_left_lg) const {
+    const TSApproach& approach = SLaneGroupSApproach();
+    const int opposing = approach.OncomingFlowAppId();
+    const int through = opposing > 0 ? approach.FindDirectionToApproach(opposing) : LN_THRU;
+    double left = 0;
+    for (int movement = LN_U_TURN; movement < through; ++movement)
+        if (const int volume = mAssignedSharedVolumes[movement]; volume != 0) {
+            left += volume;
+            assign_left_lg = approach.GetLG(movement);
+        }
+    const int total = TotalAssignedLGVolume();
+    return total > 0 ? left / total : 0;
+}
+
+namespace {
+
+// Only opposed movements are told apart: turns that nobody opposes are neither.
+bool IsServed(const TSLaneGroup& group, SIM_ProtPermPhaseType kind) {
+    const TSLaneGroup* opposing = group.OpposingGroup();
+    if (!opposing || opposing->mLGPhaseIds[0] == 0) return false;
+    for (int i = 0; i < kMaxLGPhases && group.mLGPhaseIds[i] != 0; ++i)
+        if (group.mLGPhaseProtPerm[i] == kind) return true;
+    return false;
+}
+
+} // namespace
+
+bool TSLaneGroup::IsPermMovement() const {
+    return Signal() && IsServed(*this, SIM_PERMITTED);
+}
+
+bool TSLaneGroup::IsProtMovement() const {
+    return IsServed(*this, SIM_PROTECTED);
+}
+
+// ---- volumes ----
+
+void TSLaneGroup::SetWeightFactor(int fact, int d) {
+    int16_t& factor = wtFact[d];
+    if (fact == factor) return;
+    const auto stored = Narrow<int16_t>(fact);
+    NetTrans trans(GetLaneGroupNet());
+    GetNode().SaveForUndo();
+    factor = stored;
+    if (fact != 100) LaneGroupApproach().bLinkWeights = true;
+    GetNode().AddToNodeCurrentChanges(dirVol);
+    SLaneGroupSApproach().CalcODVolFlows(true);
+    trans.end();
+}
+
+// The volume of a busy cycle, less what the signals upstream cannot let through.
+int TSLaneGroup::meteredVolume(int perc, int phfx, int cyc10, bool& bMeter) const {
+    constexpr int kWhole = 10000;
+    const int volume = mLGTotalVolume;
+    if (volume <= 0) return 0;
+    const int busy = MulDiv(PercentileVolume(volume, perc, cyc10), phfx, 100);
+    int sum = MulDiv(busy, inpFlow.perc10000[0], kWhole);
+    for (int i = 1; i < inpFlow.numFlows(); ++i) {
+        const TSLaneGroup* source = inpFlow.GetLGInp(i);
+        const int capacity = source && source->mLGTotalVolume > 0 ? source->GetGrCap() : 0;
+        if (capacity <= 0) continue;
+        const int share = inpFlow.perc10000[i];
+        const int demand = MulDiv(source->mLGTotalVolume, busy, volume);
+        if (capacity < demand) {
+            sum += MulDiv(busy, MulChk(capacity, share), MulChk(demand, kWhole));
+            bMeter = true;
+        } else {
+            sum += MulDiv(busy, share, kWhole);
+        }
+    }
+    return sum;
+}
+
+// A link that is shorter than the queue of a cycle starves this signal and blocks the one upstream.
+void TSLaneGroup::IsConstrained() {
+    CheckCong = {};
+    if (mLGTotalVolume == 0 || mLaneGroupLanesNumber <= 0 || IsFree()) return;
+    int entry = 0;
+    const int upstream = GetNode().FindNextIntersection(mLaneGroupApproachId, entry, false);
+    if (upstream <= 0) return;
+
+    const int vehicle = std::max<int>(GetLaneGroupNet().mVehLength, 1);
+    const int perLane = mLaneGroupLanesNumber * TFlowPattern::kVehicle;
+    TGreenFlowPattern green;
+    MakeGreenArray(green);
+    const int discharged = green.FindFlowPatternTotalVolume() / perLane;
+    const int64_t busy = PercentileVolume(mLGTotalVolume, 90, green.mFlowCycle);
+    const int arriving = static_cast<int>(green.mFlowCycle * busy / perLane);
+    const int queue = (std::min(discharged, arriving) + 2) * vehicle;
+
+    int distance = 0;
+    congTravelTime = GetNode().GetTimeDistEx(mLaneGroupApproachId, distance, false);
+    distance = LaneGroupApproach().DistanceAdjusted80(distance);
+    if (distance < queue) CheckCong = {CongSuck, CongBlock};
+    congStoreSuck = distance / vehicle;
+}
+
+// ---- lanes ----
+
+namespace {
+
+// The shape points of a link, from one of its ends on.
+void FlagBends(const TCApproach& leg) {
+    constexpr int kMostBends = 9;
+    const TCApproach* entry = leg.ReverseApp();
+    for (int i = 0; i < kMostBends && entry && entry->Node().IsBend(); ++i) {
+        TCNode& bend = entry->Node();
+        bend.AddToNodeCurrentChanges(dirLane);
+        const TCApproach* exit = bend.GetApproach(bend.FindClassicThruApproachId(entry->mApproachId));
+        entry = exit ? exit->ReverseApp() : nullptr;
+    }
+}
+
+} // namespace
+
+void TSLaneGroup::AddBendLanesChanges() {
+    const TCApproach* exit = GetNode().GetApproach(mDestinationApproachId);
+    if (!exit) return;
+    FlagBends(*exit);
+    FlagBends(LaneGroupApproach());
+}
