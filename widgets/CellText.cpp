@@ -20,8 +20,9 @@ size_t qHash(const TextInFont& key, size_t seed = 0) {
 
 void DrawCellText(QPainter& canvas, const QRect& place, Qt::Alignment alignment, std::string_view stored) {
     if (stored.empty()) return;
-    static QCache<TextInFont, QStaticText> kept(kKeptTexts);
-    static QFont keyedFont;
+    // Never destroyed: fonts must not outlive the application object.
+    static auto& kept = *new QCache<TextInFont, QStaticText>(kKeptTexts);
+    static auto& keyedFont = *new QFont;
     static QString fontKey;
     if (fontKey.isEmpty() || keyedFont != canvas.font()) {
         keyedFont = canvas.font();

@@ -65,6 +65,7 @@ public:
     int Row() const { return FCurrent.Y; }
     void SetCol(int col) { FocusCellAt(col, FCurrent.Y, true); }
     void SetRow(int row) { FocusCellAt(FCurrent.X, row, true); }
+    void FocusCellAt(int col, int row, bool moveAnchor);
     int LeftCol() const { return FTopLeft.X; }
     int TopRow() const { return FTopLeft.Y; }
     void SetLeftCol(int col) { SetTopLeft(col, FTopLeft.Y); }
@@ -136,7 +137,6 @@ protected:
     bool IsActiveGrid() const; // the grid or one of its editors has the focus
     void SetCurrentCell(int col, int row, bool moveAnchor, bool show);
     void SetAnchorCell(TGridCoord cell);
-    void FocusCellAt(int col, int row, bool moveAnchor);
     void SetTopLeft(int left, int top);
     void ScrollIntoView(TGridCoord cell);
     void SyncCellEditor();

@@ -148,6 +148,7 @@ private:
 TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn) : QComboBox(grid.viewport()), Grid(grid), ownerDrawn(drawn) {
     setItemDelegate(new ItemPainter(*this));
     setMaxVisibleItems(20);
+    setAttribute(Qt::WA_NoMousePropagation); // the sheet hands it the wheel
     hide();
     // A choice from the open list takes effect at once; one made with the keys of the closed list when the cell is left.
     connect(this, &QComboBox::activated, this, [this] {

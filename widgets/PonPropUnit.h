@@ -142,6 +142,7 @@ protected:
     void ExitGrid() override;
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
 
 private:
     friend class TInplaceCombo;

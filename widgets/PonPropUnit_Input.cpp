@@ -9,6 +9,7 @@
 #include <QClipboard>
 #include <QMouseEvent>
 #include <QScreen>
+#include <QWheelEvent>
 
 namespace {
 
@@ -385,6 +386,7 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
 
 bool TPropSheet::SelectByHeader(TGridCoord cell) {
     if (cell.X > 0 && cell.Y > 0) return false;
+    PostInput(); // first, since the refill puts the cursor back
     const int lastCol = ColCount() - 1, lastRow = RowCount() - 1;
     SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : lastCol, cell.Y > 0 ? cell.Y : lastRow});
     return true;
@@ -431,6 +433,17 @@ void TPropSheet::ModifyScrollBar(TScrollBarKind bar, TScrollCode code, int posit
     const int col = std::clamp(Col(), layout.Cols.FirstCell, layout.Cols.LastFullCell);
     const int row = std::clamp(Row(), layout.Rows.FirstCell, layout.Rows.LastFullCell);
     if (col != Col() || row != Row()) SetCurrentCell(col, row, true, false);
+}
+
+// The wheel turns through the choices of an open drop-down cell; elsewhere it moves the sheet by one line.
+void TPropSheet::wheelEvent(QWheelEvent* event) {
+    event->accept();
+    QWidget* control = OpenControl();
+    if (control && mInputMode != imEdit) {
+        QApplication::sendEvent(control, event);
+        return;
+    }
+    if (event->angleDelta().y() != 0) ModifyScrollBar(sbVertical, event->angleDelta().y() < 0 ? scLineDown : scLineUp, 0);
 }
 
 void TPropSheet::TopLeftMovedNotify(const TGridLayout& layout) {

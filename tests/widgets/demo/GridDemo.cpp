@@ -1,102 +1,13 @@
 #include "Arithmetic.h"
+#include "CountTable.h"
 #include "PonGrapHelpUnit.h"
 #include "PonPropUnit.h"
-#include "StoredText.h"
-#include <algorithm>
-#include <cstdio>
 #include <QApplication>
 #include <QCheckBox>
-#include <QComboBox>
-#include <QElapsedTimer>
-#include <QPainter>
 #include <QTabWidget>
 #include <QVBoxLayout>
 
 namespace {
-
-constexpr int kFixed = 2, kPeriods = 2000, kCounts = 200, kMovements = 3;
-constexpr const char* kDirections[] = {"EB", "WB", "NB", "SB", "SE", "NW", "NE", "SW"};
-constexpr const char* kTurns[] = {"L", "T", "R"};
-constexpr int kWeatherCol = kFixed; // chosen from a list, the others are typed
-
-// Traffic counts by period and movement, larger than any real one.
-class CountTable : public TStringGrid2 {
-public:
-    CountTable() : weather(new QComboBox(viewport())) {
-        SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect, goTabs, goThumbTracking, goEditing,
-                    goColSizing, goDrawFocusSelected});
-        SetColCount(kFixed + kCounts);
-        SetRowCount(kFixed + kPeriods);
-        SetFixedCols(kFixed);
-        SetFixedRows(kFixed);
-        SetDefaultColWidth(44);
-        SetDefaultRowHeight(19);
-        SetColWidths(0, 52);
-        SetColWidths(1, 52);
-        SetColWidths(kWeatherCol, 72);
-        SetLineColors(QColor(0xD4, 0xD8, 0xDE), QColor(0xA8, 0xB0, 0xBA));
-        SetFixedColor(QColor(0xEC, 0xF0, 0xF4));
-        FillHeaders();
-        FillCounts();
-        OfferWeather();
-        OnCellLook = [](int col, int row, TCellLook& look) {
-            look.alignment = row < kFixed || col < kFixed ? Qt::AlignCenter : Qt::AlignRight | Qt::AlignVCenter;
-            if (col == kWeatherCol && row >= kFixed) look.alignment = Qt::AlignLeft | Qt::AlignVCenter;
-            if (row == 0) look.bold = true;
-            if (row >= kFixed && col >= kFixed && row % 2 == 1) look.back = QColor(0xF6, 0xF9, 0xFC);
-        };
-    }
-
-    void ShowNight(bool shown) { // periods before six o'clock
-        const int height = DefaultRowHeight();
-        for (int period = 0; period < kPeriods; ++period)
-            if (period % 96 < 24) SetRowHeights(kFixed + period, shown ? height : 0);
-    }
-
-private:
-    void FillHeaders() {
-        SetCells(0, 0, "Time Period");
-        MergeCells({0, 0, 1, 0});
-        SetCells(0, 1, "Begin");
-        SetCells(1, 1, "End");
-        SetCells(kWeatherCol, 0, "Weather");
-        MergeCells({kWeatherCol, 0, kWeatherCol, 1});
-        for (int col = kWeatherCol + 1, approach = 0; col < ColCount(); col += kMovements, ++approach) {
-            SetCells(col, 0, std::string(kDirections[approach % 8]) + " " + std::to_string(approach / 8 + 1));
-            MergeCells({col, 0, std::min(col + kMovements, ColCount()) - 1, 0});
-            for (int turn = 0; turn < kMovements && col + turn < ColCount(); ++turn) SetCells(col + turn, 1, kTurns[turn]);
-        }
-    }
-
-    void FillCounts() {
-        BeginUpdate();
-        for (int period = 0; period < kPeriods; ++period) {
-            const auto time = [](int quarter) {
-                char text[16];
-                std::snprintf(text, sizeof text, "%d:%02d", quarter / 4 % 24, quarter % 4 * 15);
-                return std::string(text);
-            };
-            SetCells(0, kFixed + period, time(period));
-            SetCells(1, kFixed + period, time(period + 1));
-            SetCells(kWeatherCol, kFixed + period, period % 5 == 0 ? "Rain" : "Dry");
-            for (int col = kWeatherCol + 1; col < ColCount(); ++col)
-                SetCells(col, kFixed + period, std::to_string((period * 37 + col * 91) % 1200));
-        }
-        EndUpdate();
-    }
-
-    void OfferWeather() {
-        weather->addItems({"Dry", "Rain", "Snow", "Fog"});
-        weather->hide();
-        weatherEditor = {weather, [this](const std::string& text) { weather->setCurrentText(ShownText(text)); },
-                         [this] { return StoredText(weather->currentText()); }};
-        connect(weather, &QComboBox::activated, this, [this] { PostEditorText(); });
-        OnCellEditor = [this](int col, int) { return col == kWeatherCol ? &weatherEditor : nullptr; };
-    }
-
-    QComboBox* weather;
-    TCellEditor weatherEditor;
-};
 
 // One row of each kind, for two approaches of three movements; calculated values are twice the lanes.
 class SampleSheet : public TPropSheet {
@@ -165,29 +76,6 @@ private:
     int values[11][7] = {};
 };
 
-void Measure(CountTable& table) {
-    table.resize(1500, 950);
-    table.show();
-    QApplication::processEvents();
-    const auto report = [&](const char* what, auto step) {
-        std::vector<double> frames;
-        for (int i = 0; i < 400; ++i) {
-            QElapsedTimer timer;
-            timer.start();
-            step(i);
-            QApplication::processEvents();
-            frames.push_back(static_cast<double>(timer.nsecsElapsed()) / 1e6);
-        }
-        std::sort(frames.begin(), frames.end());
-        std::printf("%-28s median %5.2f ms, slowest %5.2f ms\n", what, frames[frames.size() / 2], frames.back());
-    };
-    report("one line down", [&](int) { table.ModifyScrollBar(sbVertical, scLineDown, 0); });
-    report("a page down", [&](int i) { table.ModifyScrollBar(sbVertical, i < 40 ? scPageDown : scPageUp, 0); });
-    report("thumb dragged, all painted", [&](int i) { table.SetTopRow(kFixed + i * 4), table.InvalidateAll(); });
-    report("one column right", [&](int i) { table.ModifyScrollBar(sbHorizontal, i < 150 ? scLineDown : scLineUp, 0); });
-    report("cursor down", [&](int) { table.KeyDown(Key::Down, Qt::NoModifier); });
-}
-
 } // namespace
 
 int main(int count, char** arguments) {
@@ -195,11 +83,6 @@ int main(int count, char** arguments) {
     QWidget window;
     window.setWindowTitle("Grid");
     auto* table = new CountTable;
-    if (count > 1 && std::string_view(arguments[1]) == "measure") {
-        Measure(*table);
-        delete table;
-        return 0;
-    }
     auto* night = new QCheckBox("Show the night hours");
     QObject::connect(night, &QCheckBox::toggled, table, [table](bool shown) { table->ShowNight(shown); });
     table->ShowNight(false);
