@@ -28,18 +28,10 @@ private:
     const RibbonScheme& scheme;
 };
 
-// The quick access bar lies on the accent band, so its buttons are drawn in that band's colours.
-RibbonScheme OnBand(RibbonScheme scheme) {
-    scheme.icons = scheme.iconsOnAccent;
-    scheme.hover = scheme.pressed = scheme.down = scheme.downLine = scheme.accentHover;
-    scheme.text = scheme.muted = scheme.onAccent;
-    return scheme;
-}
-
 } // namespace
 
 QuickAccessBar::QuickAccessBar(const RibbonScheme& colours, QWidget* parent)
-    : QWidget(parent), scheme(OnBand(colours)), arrow(new BarArrow(this, scheme)) {
+    : QWidget(parent), scheme(colours.OnBand()), arrow(new BarArrow(this, scheme)) {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     connect(arrow, &QAbstractButton::clicked, this, [this] { OpenMenu(arrow->mapToGlobal(QPoint(0, arrow->height()))); });
 }
@@ -107,7 +99,7 @@ void QuickAccessBar::SetShownItems(const QStringList& names) {
 }
 
 void QuickAccessBar::SetScheme(const RibbonScheme& value) {
-    scheme = OnBand(value);
+    scheme = value.OnBand();
     for (const Entry& entry : entries) entry.button->SetScheme(scheme);
     arrow->update();
 }

@@ -72,14 +72,27 @@ void RibbonPage::Fit() {
         widths.push_back(group->Empty() ? 0 : group->WidthAt(RibbonGroup::Full));
         total += widths.back();
     }
-    for (const auto next : {RibbonGroup::Compact, RibbonGroup::Brief, RibbonGroup::PicturesOnly, RibbonGroup::Collapsed})
-        for (std::size_t i = groups.size(); i-- > 0 && total > width();) {
-            if (groups[i]->Empty()) continue;
-            const int narrower = groups[i]->WidthAt(next);
-            if (narrower >= widths[i]) continue;
-            total += narrower - widths[i];
-            widths[i] = narrower;
+    for (const auto next : {RibbonGroup::Compact, RibbonGroup::Brief, RibbonGroup::PicturesOnly, RibbonGroup::Collapsed}) {
+        // Those give way first that gain most by it: few groups change, and short captions stay.
+        std::vector<std::pair<int, std::size_t>> gains;
+        for (std::size_t i = 0; i < groups.size(); ++i)
+            if (widths[i] > 0) gains.push_back({widths[i] - groups[i]->WidthAt(next), i});
+        std::stable_sort(gains.begin(), gains.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+        for (const auto& [gain, i] : gains) {
+            if (total <= width() || gain <= 0) break;
+            total -= gain;
+            widths[i] -= gain;
             levels[i] = next;
+        }
+    }
+    // The last step may have freed more than was needed: the first groups take it back.
+    for (std::size_t i = 0; i < groups.size(); ++i)
+        for (int wider = RibbonGroup::Full; wider < levels[i]; ++wider) {
+            const int width = groups[i]->WidthAt(static_cast<RibbonGroup::Level>(wider));
+            if (total + width - widths[i] > this->width()) continue;
+            total += width - widths[i];
+            widths[i] = width;
+            levels[i] = static_cast<RibbonGroup::Level>(wider);
         }
     int left = 0;
     for (std::size_t i = 0; i < groups.size(); ++i) {

@@ -136,7 +136,8 @@ void RibbonButton::paintEvent(QPaintEvent*) {
         for (qsizetype i = 0; i < lines.size(); ++i, top += lineHeight) {
             const bool withArrow = drops && i == 1;
             painter.setPen(ink);
-            painter.drawText(QRect(0, top, width() - (withArrow ? kArrowWidth - 2 : 0), lineHeight), Qt::AlignCenter, lines[i]);
+            painter.drawText(QRect(0, top, width() - (withArrow ? kArrowWidth - 2 : 0), lineHeight),
+                             Qt::AlignCenter | Qt::TextDontClip, lines[i]);
             if (withArrow) {
                 const int textWidth = fontMetrics().horizontalAdvance(lines[i]);
                 PaintArrow(painter, {(width() - kArrowWidth + 2 + textWidth) / 2 + 7, top + lineHeight / 2 + 1});

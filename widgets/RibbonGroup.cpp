@@ -42,14 +42,19 @@ private:
 } // namespace
 
 RibbonGroup::RibbonGroup(const QString& text, const RibbonScheme& colours, QWidget* parent)
-    : QWidget(parent), caption(text), scheme(colours), body(new QWidget(this)) {
+    : QWidget(parent), caption(text), scheme(colours), body(new QWidget(this)),
+      collapsedItem(new RibbonItem(text, text, {}, this)),
+      collapsedButton(new RibbonButton(collapsedItem, RibbonButton::Large, scheme, this)) {
     setFixedHeight(kHeight);
     body->installEventFilter(this);
+    collapsedButton->hide();
+    connect(collapsedItem, &QAction::triggered, this, &RibbonGroup::OpenCollapsed);
 }
 
 RibbonButton* RibbonGroup::Add(RibbonItem* item, RibbonButton::Look look) {
     auto* button = new RibbonButton(item, look, scheme, body);
     entries.push_back({button, button, look});
+    if (collapsedItem->PictureName().isEmpty()) collapsedItem->SetPicture(item->PictureName());
     connect(item, &QAction::triggered, this, [this] {
         if (popup) popup->close();
     });
@@ -70,7 +75,7 @@ void RibbonGroup::SetScheme(const RibbonScheme& value) {
     scheme = value;
     for (const Entry& entry : entries)
         if (entry.button) entry.button->SetScheme(scheme);
-    if (collapsedButton) collapsedButton->SetScheme(scheme);
+    collapsedButton->SetScheme(scheme);
     update();
 }
 
@@ -103,12 +108,12 @@ std::vector<RibbonGroup::Place> RibbonGroup::LayOut(Level at, int& width) const 
     for (const Entry& entry : entries) {
         if (entry.widget->isHidden()) continue;
         RibbonButton::Look look = entry.look;
-        if (entry.button && look == RibbonButton::Large && at != Full) {
+        if (entry.button && look == RibbonButton::Large && at >= Brief) {
             const bool staysLarge = at == Brief && !hadLarge;
             hadLarge = true;
             if (!staysLarge) look = RibbonButton::Small;
         }
-        if (look == RibbonButton::Small && at >= Brief) look = RibbonButton::PictureOnly;
+        if (entry.button && look == RibbonButton::Small && at >= Compact) look = RibbonButton::PictureOnly;
         const int wide = entry.button ? entry.button->WidthAs(look) : entry.widget->sizeHint().width();
         if (look == RibbonButton::Large) {
             closeColumn();
@@ -127,10 +132,7 @@ std::vector<RibbonGroup::Place> RibbonGroup::LayOut(Level at, int& width) const 
 
 int RibbonGroup::WidthAt(Level at) const {
     int width = 0;
-    if (at == Collapsed) {
-        for (const QString& word : caption.split(' ')) width = std::max(width, fontMetrics().horizontalAdvance(word));
-        return std::max(width + 14, 48) + 2 * kSide;
-    }
+    if (at == Collapsed) return collapsedButton->WidthAs(RibbonButton::Large) + 2 * kSide;
     LayOut(at, width);
     return std::max(width + 2 * kSide, CaptionWidth());
 }
@@ -148,16 +150,8 @@ void RibbonGroup::SetLevel(Level value) {
     level = value;
     const int width = WidthAt(level);
     setFixedWidth(width);
-    if (level == Collapsed && !collapsedButton) {
-        collapsedItem =
-            new RibbonItem(caption, caption, entries.front().button ? entries.front().button->Item()->PictureName() : "", this);
-        collapsedButton = new RibbonButton(collapsedItem, RibbonButton::Large, scheme, this);
-        connect(collapsedItem, &QAction::triggered, this, &RibbonGroup::OpenCollapsed);
-    }
-    if (collapsedButton) {
-        collapsedButton->setGeometry(kSide, kTop, width - 2 * kSide, RibbonButton::kLargeHeight);
-        collapsedButton->setVisible(level == Collapsed);
-    }
+    collapsedButton->setGeometry(kSide, kTop, width - 2 * kSide, RibbonButton::kLargeHeight);
+    collapsedButton->setVisible(level == Collapsed);
     if (!popup) {
         body->setVisible(level != Collapsed);
         Arrange(level);

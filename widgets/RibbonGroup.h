@@ -6,7 +6,13 @@
 class RibbonGroup : public QWidget {
     Q_OBJECT
 public:
-    enum Level : uint8_t { Full, Compact, Brief, PicturesOnly, Collapsed };
+    enum Level : uint8_t {
+        Full,         // as designed
+        Compact,      // the small buttons without their captions
+        Brief,        // only the first large button stays large
+        PicturesOnly, // all buttons small, without captions
+        Collapsed     // one button that opens the group
+    };
 
     RibbonGroup(const QString& caption, const RibbonScheme& scheme, QWidget* parent);
 
@@ -50,9 +56,9 @@ private:
     RibbonScheme scheme;
     Level level = Full;
     std::vector<Entry> entries;
-    QWidget* body; // moves into a popup while the group is collapsed
-    RibbonItem* collapsedItem = nullptr;
-    RibbonButton* collapsedButton = nullptr;
+    QWidget* body;             // moves into a popup while the group is collapsed
+    RibbonItem* collapsedItem; // stands for the whole group
+    RibbonButton* collapsedButton;
     QAbstractButton* launcher = nullptr;
     QPointer<QWidget> popup;
 };

@@ -1,5 +1,6 @@
 #pragma once
 #include <QAction>
+#include <QMenu>
 #include <QPointer>
 
 // A command of a program, wherever it is shown: on the ribbon, the quick access bar, in a menu. Its object name is how

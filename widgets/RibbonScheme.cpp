@@ -18,6 +18,14 @@ static RibbonScheme Scheme(QColor accent, QColor accentHover, QColor down, QColo
     return s;
 }
 
+RibbonScheme RibbonScheme::OnBand() const {
+    RibbonScheme scheme = *this;
+    scheme.icons = iconsOnAccent;
+    scheme.hover = scheme.pressed = scheme.down = scheme.downLine = accentHover;
+    scheme.text = scheme.muted = onAccent;
+    return scheme;
+}
+
 RibbonScheme RibbonScheme::Green() {
     return Scheme({0x16, 0x6f, 0x49}, {0x2a, 0x86, 0x5e}, {0xcd, 0xe8, 0xda}, {0x7f, 0xbf, 0xa0}, {0x17, 0x8f, 0x58},
                   {0xda, 0xe6, 0xe2});

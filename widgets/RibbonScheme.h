@@ -8,6 +8,7 @@ struct RibbonScheme {
     QColor hover, pressed, down, downLine;
     IconTones icons, iconsOnAccent;
 
+    RibbonScheme OnBand() const; // for buttons that stand on the accent colour
     static RibbonScheme Green();
     static RibbonScheme Blue();
 };

@@ -42,3 +42,16 @@ TChildFormFactory FindChildWindowFactory(eChildWindow kind) {
     const auto found = Factories().find(kind);
     return found == Factories().end() ? TChildFormFactory() : found->second;
 }
+
+static ViewPortFactory& TheViewPortFactory() {
+    static ViewPortFactory factory;
+    return factory;
+}
+
+void RegisterViewPort(ViewPortFactory factory) {
+    TheViewPortFactory() = std::move(factory);
+}
+
+const ViewPortFactory& FindViewPortFactory() {
+    return TheViewPortFactory();
+}

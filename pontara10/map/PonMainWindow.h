@@ -46,7 +46,7 @@ public:
     virtual void DoGotoArt(const std::string& arterial, const std::string& zone) = 0;
     virtual void DoToggleInt(int node) = 0;
     virtual void DoSelectInts(const LineInfo& corners, bool add) = 0; // in any order, borders included
-    virtual std::vector<int> DoCopyIntList() const = 0;               // the selected nodes in the order of their selection
+    virtual void DoCopyIntList(TIntegerValuesList& nodes) const = 0; // in the order of their selection
 
     // Status bar
     virtual void DoSetStatus(const std::string& text, int32_t colour) = 0;
@@ -84,6 +84,11 @@ public:
     bool FChildFormIsFullScreen = false; // set by the window in front
     QWidget* ChildFormPanel = nullptr;   // holds the working windows
 };
+
+// A window of its own for a part of the map; whoever has it announces it here.
+using ViewPortFactory = std::function<QWidget*(IMainWindow&, const LineInfo& corners)>;
+void RegisterViewPort(ViewPortFactory factory);
+const ViewPortFactory& FindViewPortFactory();
 
 // What the main window's commands ask of the map window.
 class IMapWindow : public IMultiNodeWindow {

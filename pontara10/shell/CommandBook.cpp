@@ -19,7 +19,6 @@ CommandBook::CommandBook(QWidget* window) {
         auto* menu = new QMenu(window);
         for (const char* name : info.items) menu->addAction(items.at(name));
         items.at(info.owner)->SetMenu(menu, info.how);
-        items.at(info.owner)->setEnabled(info.how == RibbonItem::WholeButton);
     }
 }
 
@@ -37,5 +36,13 @@ void CommandBook::On(const std::string& name, std::function<void()> handler) {
 }
 
 void CommandBook::Allow(const std::string& name, bool allowed) {
-    Item(name)->setEnabled(allowed && (Handled(name) || Item(name)->Drop() == RibbonItem::WholeButton));
+    Item(name)->setEnabled(allowed && Handled(name));
+}
+
+void CommandBook::UpdateMenus() {
+    for (const MenuInfo& info : CommandMenus())
+        if (info.how == RibbonItem::WholeButton)
+            items.at(info.owner)->setEnabled(std::any_of(info.items.begin(), info.items.end(), [this](const char* name) {
+                return items.at(name)->isEnabled();
+            }));
 }

@@ -1,9 +1,23 @@
 #include "PonMainFrm.h"
+#include "CommonExceptionsUnit.h"
+#include "CommonMetricLogging.h"
+#include "Folders.h"
+#include "FormPosition.h"
+#include "KeyTips.h"
+#include "Processes.h"
+#include "RecentFiles.h"
+#include "RecentFilesPage.h"
+#include <QAbstractEventDispatcher>
+#include <QCloseEvent>
+#include <QDateTime>
 #include <QVBoxLayout>
 
+static constexpr const char* kRibbonSection = "Ribbon"; // of the settings
+
 TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
-    : QWidget(parent), commands(this), ribbon(new Ribbon(RibbonScheme::Green(), this)), ChildFormPanel(new QWidget(this)),
-      BottomPanel(new StatusPanel(ribbon->Scheme(), this)) {
+    : QWidget(parent), commands(this), ribbon(new Ribbon(RibbonScheme::Green(), this)),
+      BottomPanel(new StatusPanel(ribbon->Scheme(), this)), backstage(new Backstage(ribbon->Scheme(), this)) {
+    ChildFormPanel = new QWidget(this);
     setWindowTitle("Pontara 10");
     setMinimumSize(805, 500);
     resize(1403, 779);
@@ -15,16 +29,201 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     rows->addWidget(ChildFormPanel, 1);
     rows->addWidget(BottomPanel);
     BuildRibbon();
+    BuildNodeLabel();
+    ConnectCommands();
+    BuildBackstage();
+    BuildTimeTracker();
+    ChildFormPanel->installEventFilter(this);
+    qApp->installEventFilter(this);
+    new KeyTips(*ribbon); // the filter that comes last is asked first: a tip's letter is no command of the map
+
+    connect(&tmrConcurrentUserCheck, &QTimer::timeout, this, [this] { Guarded([this] { SampleInstances(); }); });
+    tmrConcurrentUserCheck.start(1000);
+    connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
+            [this] { Guarded([this] { AppIdle(); }); });
+    DoCheckViewportMenuStatus();
+    UpdateRibbonState();
+}
+
+TfrmPontaraMain::~TfrmPontaraMain() {
+    // The working windows speak to the main window until their end, so they end before its fields do.
+    delete ChildFormPanel;
 }
 
 void TfrmPontaraMain::BuildRibbon() {
-    ribbon->SetFileButton("File", [] {});
+    ribbon->SetFileButton("File", [this] { backstage->Open(); });
     RibbonPage* page = nullptr;
     for (const GroupInfo& info : RibbonGroups()) {
         if (!page || page->Caption() != info.tab) page = ribbon->AddTab(info.tab);
         RibbonGroup* group = page->AddGroup(info.caption);
-        for (const GroupEntry& entry : info.entries) group->Add(commands.Item(entry.item), entry.look);
-        if (info.launcher) group->SetLauncher(commands.Item(info.launcher));
+        for (const GroupEntry& entry : info.entries) group->Add(Item(entry.item), entry.look);
+        if (info.launcher) group->SetLauncher(Item(info.launcher));
     }
-    for (const QuickItem& quick : QuickItems()) ribbon->QuickBar().Add(commands.Item(quick.item), quick.shown);
+    for (const QuickItem& quick : QuickItems()) ribbon->QuickBar().Add(Item(quick.item), quick.shown);
+    ribbon->SetLayout(QString::fromStdString(Settings().ReadString(kRibbonSection, "Layout")));
+    connect(ribbon, &Ribbon::LayoutChanged, this,
+            [this] { Settings().WriteString(kRibbonSection, "Layout", ribbon->Layout().toStdString()); });
+}
+
+// Beside the tabs: the clock of the time tracker with its buttons.
+void TfrmPontaraMain::BuildTimeTracker() {
+    const RibbonScheme scheme = ribbon->Scheme().OnBand();
+    for (const char* name : {"dxbRecordTimeTracker", "dxbResumeTimeTracker", "dxbPauseTimeTracker"})
+        ribbon->AddBesideTabs(new RibbonButton(Item(name), RibbonButton::PictureOnly, scheme));
+    dxbTimeTrackerLabel = new QLabel("0:0:0 / 0:0:0");
+    dxbTimeTrackerLabel->setToolTip("Time since the file was opened / total time on this file");
+    dxbTimeTrackerLabel->setStyleSheet("color:" + scheme.text.name());
+    ribbon->AddBesideTabs(dxbTimeTrackerLabel);
+    DoDisableTimeTrackerButtons(false, true);
+}
+
+// While the file's journal runs there are the clock and its two buttons, else the button that starts the journal.
+void TfrmPontaraMain::DoDisableTimeTrackerButtons(bool fileTracking, bool /*global*/) {
+    for (const char* name : {"dxbResumeTimeTracker", "dxbPauseTimeTracker"}) {
+        Item(name)->setVisible(fileTracking);
+        commands.Allow(name, fileTracking);
+    }
+    Item("dxbRecordTimeTracker")->setVisible(!fileTracking);
+    commands.Allow("dxbRecordTimeTracker", !fileTracking);
+    Item("dxbResumeTimeTracker")->SetDown(fileTracking);
+    dxbTimeTrackerLabel->setVisible(fileTracking);
+}
+
+void TfrmPontaraMain::BuildBackstage() {
+    auto* open = new RecentFilesPage(FRecentDocumentsController, ribbon->Scheme());
+    backstage->AddPage("Open", open);
+    backstage->AddCommand(Item("miNew"));
+    for (const char* name : {"dxbSave", "dxbSaveAs", "dxbSavePart", "dxbMergeFile"}) backstage->AddCommand(Item(name));
+    backstage->AddSeparator();
+    for (const char* name : {"dxbCreateReport", "dxbPrintWindow"}) backstage->AddCommand(Item(name));
+    backstage->AddSeparator();
+    backstage->AddCommand(Item("miExit"));
+    FillRecentDocuments();
+}
+
+void TfrmPontaraMain::FillRecentDocuments() {
+    const std::vector<std::string> files = ReadRecentFiles(Settings());
+    for (auto file = files.rbegin(); file != files.rend(); ++file)
+        FRecentDocumentsController.Add(*file); // the latest ends on top
+}
+
+void TfrmPontaraMain::DoWriteRecentFiles(const std::string& file) {
+    PutOnTopOfRecentFiles(Settings(), file);
+    FillRecentDocuments();
+}
+
+void TfrmPontaraMain::UseNetwork(TCNetwork* net, const NetworkChangeEnumsSet* changedFlags) {
+    network = net;
+    mNetworkChangedFlags = changedFlags;
+    UpdateRibbonState();
+    UpdateNodeLabel();
+}
+
+void TfrmPontaraMain::Start(const std::function<void(const TProgressInfo&)>& OnProgressCallback) {
+    const auto step = [&OnProgressCallback](int position) {
+        if (OnProgressCallback) OnProgressCallback({"", position, 10});
+    };
+    step(6);
+    UpdateCaption();
+    FLastFolder = GetDefaultDocumentsFolder().string();
+    step(7);
+    LoadFormPosition(*this, "Position60");
+    show();
+    step(8);
+    DoOpenPropertyForm(cwMap, 0, 0, false, fvSidePanel);
+    step(10);
+}
+
+std::string CaptionFor(const std::string& file, bool heldForWriting) {
+    if (file.empty()) return "Pontara 10";
+    constexpr std::size_t kHead = 9;
+    const std::size_t limit = heldForWriting ? 100 : 50;
+    std::string shown = file;
+    if (shown.size() > limit) shown = shown.substr(0, kHead) + "..." + shown.substr(shown.size() - (limit - kHead));
+    return "Pontara 10 - " + shown + (heldForWriting ? "" : " (read-only)");
+}
+
+std::string TfrmPontaraMain::NetworkFile() const {
+    return network ? std::filesystem::path(network->NetworkFileName).string() : std::string();
+}
+
+void TfrmPontaraMain::UpdateCaption() {
+    const std::string file = NetworkFile();
+    setWindowTitle(QString::fromStdString(CaptionFor(file, true)));
+    if (!file.empty()) DoWriteRecentFiles(file);
+}
+
+// A property sheet that still fills its grid while nothing is going on has lost count.
+void TfrmPontaraMain::AppIdle() {
+    for (int kind = cwLane; kind <= cwDetector; ++kind) {
+        auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind));
+        if (!sheet || !sheet->IsSettingUp()) continue;
+        const int level = sheet->SetUpLevel();
+        sheet->SetSetUpLevel(0);
+        TPonError error("Error in PropForm: PropFormType: " + std::to_string(sheet->GetPropFormType()) +
+                        " SetupLevel: " + std::to_string(level));
+        RaisePreparedException(error, "TfrmPontaraMain.AppIdle");
+    }
+}
+
+void TfrmPontaraMain::SampleInstances() {
+    const std::string count = std::to_string(CountProcessesByName("Pontara10"));
+    if (!slProcessTimeList.empty()) {
+        const std::string& last = slProcessTimeList.back();
+        if (last.substr(last.find('|') + 1) == count) return;
+    }
+    slProcessTimeList.push_back(QDateTime::currentDateTime().toString("MM/dd/yyyy HH:mm:ss").toStdString() + "|" + count);
+}
+
+void TfrmPontaraMain::closeEvent(QCloseEvent* event) {
+    DoFrameSaveData();
+    DoHideChildWindows();
+    SaveFormPosition(*this, "Position60");
+    Settings().WriteString("Files60", "Current", NetworkFile());
+    LogUse();
+    event->accept();
+}
+
+void TfrmPontaraMain::LogUse() const {
+    std::string samples;
+    for (const std::string& sample : slProcessTimeList) samples += (samples.empty() ? "\"" : ",\"") + sample + '"';
+    LogUsageMetric(0, "None", "ConcurrentUsers", samples);
+
+    const auto open = std::chrono::steady_clock::now() - dtDateTimeOpened;
+    char duration[32];
+    const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(open).count();
+    std::snprintf(duration, sizeof duration, "%2.2d:%2.2d:%2.2d", static_cast<int>(seconds / 3600),
+                  static_cast<int>(seconds / 60 % 60), static_cast<int>(seconds % 60));
+    LogUsageMetric(0, "None", "PontaraOpenFor", duration);
+}
+
+bool TfrmPontaraMain::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == ChildFormPanel && event->type() == QEvent::Resize) {
+        PlaceOverlayView();
+        UpdateNodeLabel();
+    }
+    if ((watched == pnlNode || watched == pnlIntersection) && event->type() == QEvent::MouseButtonRelease)
+        Item("dxbIntSel")->trigger();
+
+    const bool keyEvent = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    if (!keyEvent || !isActiveWindow() || QApplication::activePopupWidget()) return QWidget::eventFilter(watched, event);
+    // A key passes through the focused widget first and climbs from there; the main window looks at it once, before.
+    const QWidget* focused = QApplication::focusWidget();
+    if (watched != (focused ? focused : this)) return QWidget::eventFilter(watched, event);
+
+    const auto* key = static_cast<QKeyEvent*>(event);
+    uint16_t code = KeyCodeOf(*key);
+    const uint16_t formerCode = code;
+    const QByteArray text = key->text().toLatin1();
+    char character = text.isEmpty() ? '\0' : text[0];
+    const char formerCharacter = character;
+    Guarded([&] {
+        if (event->type() == QEvent::KeyRelease) {
+            FormKeyUp(code, ShiftOf(*key));
+            return;
+        }
+        if (code != Key::None) FormKeyDown(code, ShiftOf(*key));
+        if ((code != Key::None || formerCode == Key::None) && character) FormKeyPress(character);
+    });
+    return code != formerCode || character != formerCharacter;
 }

@@ -1,20 +1,168 @@
 #pragma once
+#include "Backstage.h"
 #include "CommandBook.h"
+#include "PonMainWindow.h"
+#include "PonNetworkUnit.h"
+#include "Progress.h"
+#include "RecentDocuments.h"
 #include "Ribbon.h"
 #include "StatusPanel.h"
-#include <QWidget>
+#include <array>
+#include <chrono>
+#include <QTimer>
 
-// The editor's main window: the ribbon, the panel that holds the working windows, the status bar.
-class TfrmPontaraMain : public QWidget {
+// The editor's main window. It owns the network that is being edited, shows one working window at a time in its panel
+// and carries every command on its ribbon. Its code is divided by topic:
+//   PonMainFrm.cpp            layout, start, title, idle work, closing
+//   PonMainFrm_Windows.cpp    which working window is shown, for which node, and where
+//   PonMainFrm_Selection.cpp  current node, approach, cell; several nodes; status bar
+//   PonMainFrm_Ribbon.cpp     what each button may do and shows as pressed; keys
+//   PonMainFrm_Display.cpp    what the map shows beside the network; view ports
+//   PonMainFrm_Commands.cpp   the commands
+class TfrmPontaraMain : public QWidget, public IMainWindow {
     Q_OBJECT
 public:
     explicit TfrmPontaraMain(QWidget* parent = nullptr);
+    ~TfrmPontaraMain() override;
+
+    // The network being edited, not owned, and what has changed in it since its outermost transaction began.
+    void UseNetwork(TCNetwork* net, const NetworkChangeEnumsSet* changedFlags);
+    TCNetwork* Net() const { return network; }
+    // Restores the window's place and shows the map; reports its steps, which are ten with those of the caller.
+    void Start(const std::function<void(const TProgressInfo&)>& OnProgressCallback = {});
+    void UpdateCaption();
+    std::string NetworkFile() const; // empty for a new network
+
+    // Working windows
+    void DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame, TFormView view) override;
+    void DoShowPropForm(eChildWindow kind) override;
+    void DoSetCurFormType(eChildWindow kind) override;
+    eChildWindow DoGetCurFormType() const override { return FCurrentFormType; }
+    eChildWindow DoGetUserFormType() const override { return FUserFormType; }
+    TChildForm* ChildForm(eChildWindow kind) const override { return FChildForms[kind]; }
+    TChildForm* GetCurrentChildForm() const { return FChildForms[FCurrentFormType]; }
+    void DoFrameSaveData() override;
+    void DoHideChildWindows();
+    bool DoDisplayUTurn(int approach) const;
+    void SetOverlayView(QWidget* view, bool ownWidth); // a view of the panel's right side, over the map; null for none
+    void PlaceOverlayView();
+
+    // Selection
+    int DoGetCurrentI() const override { return FFrameNodeId; }
+    void DoSetCurrentI(int node) override { FFrameNodeId = node; }
+    int DoGetCurrentD() const override { return FFrameApproachId; }
+    void DoSetCurrentD(int approach) override { FFrameApproachId = approach; }
+    TGridCell DoGetCurrentCell() const override { return cell; }
+    void DoSetCurrentCell(const TGridCell& value) override { cell = value; }
+    void DoGetCurrentArt(std::string& arterial, std::string& zone) const override;
+    void DoGotoArt(const std::string& arterial, const std::string& zone) override;
+    void DoToggleInt(int node) override;
+    void DoSelectInts(const LineInfo& corners, bool add) override;
+    void DoCopyIntList(TIntegerValuesList& nodes) const override { nodes.Assign(FSelectedNodeIdList); }
+    bool DoNodeExists(int node) const override;
+    std::string DoGetNetworkFileName() const override;
+    std::string DoGetNetworkFilePath() const override;
+    int DoFrameScaleFactor() const override;
+    void DoUpdateUI() override;
+
+    // Status bar and icons
+    void DoSetStatus(const std::string& text, int32_t colour) override;
+    void DoClearStatus() override;
+    void DoShowCoords(const PointInfo& point) override;
+    void DoClearCoords() override;
+    void DoShowcapMin(bool overCapacity, bool belowMinimum, bool conflict) override;
+    void DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) override;
+    void DoCopyPicColored(const QRect& place, QPainter& canvas, int icon, bool centre, int32_t colour,
+                          QPainter::CompositionMode mode) override;
+
+    // Ribbon and keys
+    RibbonItem* Item(const std::string& name) const override { return commands.Item(name); }
+    void UpdateRibbonState();
+    void FormKeyDown(uint16_t& key, Shift shift);
+    void FormKeyUp(uint16_t& key, Shift shift);
+    void FormKeyPress(char& character);
+
+    // What the map shows beside the network
+    void InfoBtnClick(RibbonItem* item) override;
+    void DiagramChange(RibbonItem* item) override;
+    void SplitButtonClick(RibbonItem* item);
+    void GridInfoBtn(eGridInfo info) override;
+    void SetGridInfoBtns() override;
+    void DoAddToViewport(const LineInfo& corners) override;
+    void DoCheckViewportMenuStatus() override;
+
+    void DoWriteRecentFiles(const std::string& file) override;
+    void DoDisableTimeTrackerButtons(bool fileTracking, bool global) override;
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    // Layout and life
     void BuildRibbon();
+    void BuildBackstage();
+    void BuildTimeTracker();
+    void BuildNodeLabel();
+    void FillRecentDocuments();
+    void AppIdle();
+    void SampleInstances();
+    void LogUse() const;
+
+    // Working windows
+    TChildForm* CreateChildWindow(eChildWindow kind);
+    void ShowInFront(eChildWindow kind);
+    bool ShowOverlaySheet(const struct ChildRequest& request, eChildWindow formerUserKind);
+    void ShowOtherKind(const ChildRequest& request);
+    void ShowSameKind(const ChildRequest& request);
+    void MakeCurrent(const ChildRequest& request);
+    IMapWindow* Map() const; // null while the map is only announced
+    template <typename Role> Role* As(eChildWindow kind) const { return dynamic_cast<Role*>(FChildForms[kind]); }
+
+    // Selection
+    class TCNode* CurrentNode() const;
+    void ClearMultiSelection();
+    void ApplyMultiSelection();
+    void UpdateNodeLabel();
+
+    // Display
+    void SyncSplitButton(RibbonItem* item);
+    void ResetSplitButton(RibbonItem* button);
+    RibbonItem* SplitButtonOf(const RibbonItem* item) const;
+    void BringViewportToFront(int number);
+
+    void ConnectCommands();
+    void ConnectDisplay();
+    void On(const char* name, std::function<void()> command);
+    void OnMap(const char* name, void (IMapWindow::*command)());
 
     CommandBook commands;
+    std::vector<std::string> mapCommands; // what only the map can do
     Ribbon* ribbon;
-    QWidget* ChildFormPanel;
     StatusPanel* BottomPanel;
+    Backstage* backstage;
+    QLabel* dxbTimeTrackerLabel = nullptr;
+    TRecentDocumentsController FRecentDocumentsController;
+    QFrame* pnlNodeIntersection = nullptr;
+    QLabel *pnlNode = nullptr, *pnlIntersection = nullptr;
+    QPointer<QWidget> overlayView;
+    bool overlayOwnWidth = false;
+
+    TCNetwork* network = nullptr;
+    const NetworkChangeEnumsSet* mNetworkChangedFlags = nullptr;
+    std::array<TChildForm*, cwVolBalance + 1> FChildForms{}; // the panel owns them
+    eChildWindow FCurrentFormType = cwNone;
+    eChildWindow FUserFormType = cwLane;
+    int FFrameNodeId = 0, FFrameApproachId = 0;
+    TIntegerValuesList FSelectedNodeIdList;
+    std::string FCurrentArt, FCurrentZne;
+    TGridCell cell;
+    std::map<int, QPointer<QWidget>> FViewPorts; // by their number
+
+    QTimer tmrConcurrentUserCheck;
+    std::chrono::steady_clock::time_point dtDateTimeOpened = std::chrono::steady_clock::now();
+    std::vector<std::string> slProcessTimeList; // when the number of running programs changed, and to what
 };
+
+// The window's title for a network file; the path is cut in its middle when it is long.
+std::string CaptionFor(const std::string& file, bool heldForWriting);

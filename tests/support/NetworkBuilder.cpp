@@ -114,9 +114,9 @@ void NetworkBuilder::Timing(int signal, SIM_ControlTypeEnum control, int offset,
     }
 }
 
-void NetworkBuilder::ShareController(const std::vector<int>& signals) {
-    const std::shared_ptr<TCTimePlan> plan = net.NetNode(signals.front())->GetTimePlan();
-    for (const int id : signals) {
+void NetworkBuilder::ShareController(const std::vector<int>& nodes) {
+    const std::shared_ptr<TCTimePlan> plan = net.NetNode(nodes.front())->GetTimePlan();
+    for (const int id : nodes) {
         auto& signal = static_cast<TCSignal&>(*net.NetNode(id));
         if (signal.Plan() == plan.get()) continue;
         signal.Plan()->RemoveRef(id);

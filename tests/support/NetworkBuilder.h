@@ -37,7 +37,7 @@ public:
     // Phases 1 to 8 by the network's template; the offset is that of the plan's reference.
     void Timing(int signal, SIM_ControlTypeEnum control, int offset, const std::vector<Split>& splits);
     // The signals of one controller: the others take the first one's plan.
-    void ShareController(const std::vector<int>& signals);
+    void ShareController(const std::vector<int>& nodes);
 
     static int Slot(const std::string& name);
     TCApproach& Approach(int node, const std::string& name);

@@ -1,10 +1,49 @@
+#include "CommonExceptionsUnit.h"
+#include "CommonMetricLogging.h"
+#include "Folders.h"
 #include "PonMainFrm.h"
+#include "PonSplashFrm.h"
+#include "ProgramWindows.h"
+#include "StartUp.h"
+#include "SuiteStyle.h"
 #include <QApplication>
 
+namespace {
+
+// Commands guard themselves; this is the net below them.
+class PontaraApplication : public QApplication {
+public:
+    using QApplication::QApplication;
+    bool notify(QObject* receiver, QEvent* event) override {
+        bool answer = false;
+        Guarded([&] { answer = QApplication::notify(receiver, event); });
+        return answer;
+    }
+};
+
+} // namespace
+
 int main(int argc, char** argv) {
-    QApplication application(argc, argv);
-    QApplication::setApplicationName("Pontara 10");
+    PontaraApplication application(argc, argv);
+    StartValues start = ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc));
+    if (start.usageLogging && LogCacheIsFull(SuiteDataFolder() / "LogCache")) start.usageLogging = false;
+    SetUsageLogging(start.usageLogging);
+    if (start.usageLogging) Guarded(StartHelperProgram);
+    QApplication::setApplicationDisplayName("");
+    QApplication::setApplicationName(start.simulation ? "Quillon 10" : "Pontara 10");
+    ApplySuiteStyle(application);
+
+    auto* splash = new TfrmSplash; // ends itself
+    splash->SetImage(start.simulation ? TfrmSplash::imgQuillon : TfrmSplash::imgPontara);
+    splash->ShowProgressBar(!start.simulation);
+    splash->show();
+    splash->repaint();
+
     TfrmPontaraMain window;
-    window.show();
+    ProgramWindows windows(&window);
+    windows.onQuit = windows.onExit = [&window] { window.close(); };
+    window.Start([splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); });
+    splash->raise();
+    splash->DoRequestFree();
     return QApplication::exec();
 }

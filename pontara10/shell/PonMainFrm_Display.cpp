@@ -1,0 +1,218 @@
+#include "IntegerGeometry.h"
+#include "PonMainFrm.h"
+#include "Prompts.h"
+
+namespace {
+
+// What an item writes at nodes and links, and what the stored type shows as pressed.
+struct InfoItem {
+    const char* item;
+    eGridInfo type;
+};
+constexpr InfoItem kInfoItems[] = {
+    {"dxbNoInfo", giNone},
+    {"dxbNodeNumbers", giNodeNumber},
+    {"dxbCyclesGI", giCycles},
+    {"dxbNCyclesGI", giNatCycles},
+    {"dxbDelaysGI", giAverageDelay},
+    {"dxbLOSInfo", giLOS},
+    {"dxbCF", giCFCurrent},
+    {"dxbNCF", giCFNatural},
+    {"dxbZones", giZones},
+    {"dxbScoreBtn", giScore},
+    {"dxbLocks", giLocks},
+    {"dxbShowICU", giICU},
+    {"dxbVolBalance", giVolBal},
+    {"dxbLinkLength", giLinkLength},
+    {"dxbLinkSpeed", giLinkSpeed},
+    {"dxbHCM2010IntDelay", giHCM2010IntDelay},
+    {"dxbHCM2010LOSNode", giHCM2010LOSNode},
+    {"dxbHCM6thLOSNode", giHCM6thLOSNode},
+    {"dxbHCM6thIntDelay", giHCM6thIntDelay},
+};
+
+// By the diagram's number.
+constexpr const char* kDiagramItems[] = {
+    "dxbNoText",         "dxbVolDiagBtn",   "dxbShowSplits",      "dxbSOG",           "dxbSOY",
+    "dxbShowVC",         "dxbDelayLG",      "dxbPhaseBtn",        "dxbLinkDistance",  "dxbMovementArrows",
+    "dxbTextLOS",        "dxbAdjFlow",      "dxbHCM2010DelayApp", "dxbHCM2010LosApp", "dxbHCM2010VC",
+    "dxbHCM6thDelayApp", "dxbHCM6thLosApp", "dxbHCM6thVC",
+};
+constexpr int kDiagrams = static_cast<int>(std::size(kDiagramItems));
+
+constexpr const char* kSplitButtons[] = {
+    "dxbLink",
+    "dxbNode",
+    "dxbLaneMovement",
+    "dxbHCM2010IntersectionResults",
+    "dxbHCM2010MovementResults",
+    "dxbHCM6thIntersectionResults",
+    "dxbHCM6thMovementResults",
+};
+
+constexpr int kMostViewPorts = 4;
+
+class WaitCursor {
+public:
+    WaitCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
+    ~WaitCursor() { QApplication::restoreOverrideCursor(); }
+};
+
+} // namespace
+
+RibbonItem* TfrmPontaraMain::SplitButtonOf(const RibbonItem* item) const {
+    for (const char* button : kSplitButtons)
+        if (Item(button)->menu()->actions().contains(const_cast<RibbonItem*>(item))) return Item(button);
+    return nullptr;
+}
+
+void TfrmPontaraMain::SyncSplitButton(RibbonItem* item) {
+    RibbonItem* button = SplitButtonOf(item);
+    if (!button) return;
+    if (item->Down())
+        button->ShowItem(item);
+    else
+        ResetSplitButton(button);
+}
+
+void TfrmPontaraMain::ResetSplitButton(RibbonItem* button) {
+    button->ShowItem(nullptr);
+}
+
+void TfrmPontaraMain::InfoBtnClick(RibbonItem* item) {
+    const WaitCursor wait;
+    eGridInfo type = giNone;
+    for (const InfoItem& info : kInfoItems)
+        if (item->Down() && item->objectName() == info.item) type = info.type;
+    GridInfoBtn(type);
+    SyncSplitButton(item);
+}
+
+void TfrmPontaraMain::GridInfoBtn(eGridInfo type) {
+    for (const InfoItem& info : kInfoItems) Item(info.item)->SetDown(info.type == type && type != giNone);
+    if (!network) return;
+    NetTrans trans(*network);
+    network->mMapNodeInfoType = type;
+    network->AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
+    trans.end();
+}
+
+// The intersections get what goes with the diagram at their approaches.
+static eGridInfo InfoBesideDiagram(int diagram) {
+    switch (diagram) {
+    case ttSplit:
+    case ttGreen:
+    case ttYellow: return giCycles;
+    case ttDelay: return giAverageDelay;
+    default: return giNone;
+    }
+}
+
+void TfrmPontaraMain::DiagramChange(RibbonItem* item) {
+    const WaitCursor wait;
+    int diagram = ttNone;
+    const bool down = item->Down();
+    for (int i = 0; i < kDiagrams; ++i) {
+        const bool chosen = down && item->objectName() == kDiagramItems[i];
+        Item(kDiagramItems[i])->SetDown(chosen);
+        if (chosen) diagram = i;
+    }
+    if (down)
+        SyncSplitButton(item);
+    else
+        ResetSplitButton(Item("dxbLaneMovement"));
+    if (!network) return;
+
+    NetTrans trans(*network);
+    network->mMapDiagramType = static_cast<uint8_t>(diagram);
+    if (diagram != ttVolumes || network->mMapNodeInfoType != giVolBal) network->mMapNodeInfoType = InfoBesideDiagram(diagram);
+    network->AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
+    trans.end();
+}
+
+// The button itself, or "None" in its menu: what the button shows goes away.
+void TfrmPontaraMain::SplitButtonClick(RibbonItem* item) {
+    RibbonItem* button = item->menu() ? item : SplitButtonOf(item);
+    RibbonItem* shown = button ? button->LastItem() : nullptr;
+    if (shown) {
+        shown->trigger();
+        ResetSplitButton(button);
+    } else if (button) {
+        button->SetDown(false);
+    }
+}
+
+void TfrmPontaraMain::SetGridInfoBtns() {
+    if (!network) return;
+    const int info = network->mMapNodeInfoType, diagram = network->mMapDiagramType;
+    for (const InfoItem& entry : kInfoItems) Item(entry.item)->SetDown(false);
+    for (const char* entry : kDiagramItems) Item(entry)->SetDown(false);
+    for (const char* button : kSplitButtons) ResetSplitButton(Item(button));
+
+    for (const InfoItem& entry : kInfoItems)
+        if (entry.type == info && info != giScore) {
+            Item(entry.item)->SetDown(true);
+            SyncSplitButton(Item(entry.item));
+        }
+    if (info == giAdjFlow) Item("dxbAdjFlow")->SetDown(true);
+    if (diagram < kDiagrams) {
+        Item(kDiagramItems[diagram])->SetDown(true);
+        SyncSplitButton(Item(kDiagramItems[diagram]));
+    }
+}
+
+// View ports
+
+void TfrmPontaraMain::DoAddToViewport(const LineInfo& corners) {
+    if (corners.x1 == corners.x2 || corners.y1 == corners.y2) return;
+    int number = 1;
+    while (FViewPorts.count(number) && FViewPorts[number]) ++number;
+    if (number > kMostViewPorts) {
+        Prompts().Message({"The maximum number of " + std::to_string(kMostViewPorts) + " viewports has already been reached."});
+    } else if (const ViewPortFactory make = FindViewPortFactory()) {
+        QWidget* view = make(*this, corners);
+        view->setWindowTitle("View Port " + QString::number(number));
+        FViewPorts[number] = view;
+        connect(view, &QObject::destroyed, this, [this] { DoCheckViewportMenuStatus(); });
+        view->show();
+    }
+    DoCheckViewportMenuStatus();
+}
+
+void TfrmPontaraMain::DoCheckViewportMenuStatus() {
+    bool any = false;
+    for (int number = 1; number <= kMostViewPorts; ++number) {
+        const bool open = FViewPorts.count(number) && FViewPorts[number];
+        Item("miViewport" + std::to_string(number))->setVisible(open);
+        any = any || open;
+    }
+    Item("miViewportAll")->setVisible(any);
+    Item("dxbViewport")->SetMenu(Item("dxbViewport")->menu(), any ? RibbonItem::Split : RibbonItem::NoDropDown);
+    Item("dxbViewport")->SetHint(any ? "Click Lower Part of Button to Select View Port" : "View Port");
+}
+
+void TfrmPontaraMain::BringViewportToFront(int number) {
+    const auto found = FViewPorts.find(number);
+    if (found == FViewPorts.end() || !found->second) return;
+    found->second->raise();
+    found->second->activateWindow();
+}
+
+void TfrmPontaraMain::ConnectDisplay() {
+    for (const InfoItem& info : kInfoItems) {
+        RibbonItem* item = Item(info.item);
+        On(info.item, [this, item] { InfoBtnClick(item); });
+    }
+    for (const char* name : kDiagramItems) {
+        RibbonItem* item = Item(name);
+        On(name, [this, item] { DiagramChange(item); });
+    }
+    for (const char* name : kSplitButtons) {
+        RibbonItem* item = Item(name);
+        On(name, [this, item] { SplitButtonClick(item); });
+    }
+    for (const char* name : {"dxbLinkNone", "dxbNodeNone", "dxbLaneMovementNone"}) {
+        RibbonItem* item = Item(name);
+        On(name, [this, item] { SplitButtonClick(item); });
+    }
+}

@@ -1,0 +1,195 @@
+#include "PonMainFrm.h"
+#include "PonNodeUnit.h"
+#include <QKeyEvent>
+
+namespace {
+
+constexpr int kLabelWidth = 465, kLabelHeight = 23;
+
+// The button that is pressed while one of these windows is in front.
+struct DownRule {
+    const char* item;
+    std::initializer_list<eChildWindow> kinds;
+};
+const DownRule kDownRules[] = {
+    {"dxbMapView", {cwMap}},
+    {"dxbVolume", {cwVolume}},
+    {"dxbLane", {cwLane}},
+    {"dxbSimulate", {cwSimulate}},
+    {"dxbDetector", {cwDetector}},
+    {"dxbTiming", {cwTiming}},
+    {"dxbSigning", {cwTiming}},
+    {"dxbPhase", {cwPhase}},
+    {"dxbHCM2010Edition", {cwHCM2010AutoForm, cwHCM2010PedForm, cwHCM2010BicycleForm, cwHCM2010RoundaboutPropertyForm}},
+    {"dxbHCM6thEdition", {cwHCM6thAutoForm, cwHCM6thPedForm, cwHCM6thBicycleForm, cwHCM6thRoundaboutPropertyForm}},
+    {"dxbTimeSpace", {cwTimeSpace}},
+};
+
+// What the selection is, as far as commands depend on it.
+struct Selection {
+    bool map, mapInFront, node, approach, several, arterial; // node: a node alone, without an approach
+    bool intersection;                                       // a node alone that is an intersection
+    bool signal, unsignalized, hcm;                          // of the node, with or without an approach
+
+    bool Any() const { return node || approach; }
+    bool Working() const { return approach || intersection; }
+};
+
+struct EnabledRule {
+    const char* item;
+    bool (*allowed)(const Selection&);
+};
+constexpr auto kWorkingSignal = [](const Selection& s) { return s.Working() && s.signal; };
+constexpr auto kSignalAlone = [](const Selection& s) { return s.intersection && s.signal; };
+constexpr auto kHCM = [](const Selection& s) { return s.Working() && s.hcm; };
+constexpr auto kIntersection = [](const Selection& s) { return s.intersection; };
+constexpr auto kAnyNode = [](const Selection& s) { return s.Any(); };
+
+constexpr EnabledRule kEnabledRules[] = {
+    {"dxbVolume", [](const Selection& s) { return s.Working(); }},
+    {"dxbLane", kAnyNode},
+    {"dxbSimulate", kAnyNode},
+    {"dxbDetector", kWorkingSignal},
+    {"dxbViewport", [](const Selection& s) { return s.mapInFront && s.map; }},
+    {"dxbTiming", kWorkingSignal},
+    {"dxbSigning", [](const Selection& s) { return s.Working() && s.unsignalized; }},
+    {"dxbPhase", kWorkingSignal},
+    {"dxbHCM2010Edition", kHCM},
+    {"dxbHCM6thEdition", kHCM},
+    {"dxbTimeSpace", [](const Selection& s) { return s.Working() || s.arterial; }},
+    {"miEastWest", kSignalAlone},
+    {"miNorthSouth", kSignalAlone},
+    {"dxbRingBarrier", kSignalAlone},
+    {"dxbCluster", kSignalAlone},
+    {"dxbDeleteNodeOrLink", [](const Selection& s) { return s.map && (s.Any() || s.several); }},
+    {"dxbOptSplits", kIntersection},
+    {"dxbOptCycle", kIntersection},
+    {"dxbOptOffset", kIntersection},
+};
+
+} // namespace
+
+void TfrmPontaraMain::UpdateRibbonState() {
+    const TCNode* node = CurrentNode();
+    const bool chosen = node && FFrameNodeId > 0;
+    const int control = node && node->IsUnsig() ? node->mUnsigNodeType : NONE_CONTROLLER_TYPE;
+    Selection selection{};
+    selection.map = Map() != nullptr;
+    selection.mapInFront = FCurrentFormType == cwMap;
+    selection.node = chosen && FFrameApproachId == 0;
+    selection.approach = chosen && FFrameApproachId > 0;
+    selection.several = FSelectedNodeIdList.Len() > 1;
+    selection.arterial = !FCurrentArt.empty();
+    selection.intersection = selection.node && node->IsIntersection();
+    selection.signal = chosen && node->IsSignal();
+    selection.unsignalized = chosen && node->IsUnsig();
+    selection.hcm = selection.signal || control == CIRCLE_CONTROLLER_TYPE || control == UNSIGNALLED_CONTROLLER_TYPE;
+
+    for (const std::string& name : mapCommands) commands.Allow(name, Map() != nullptr);
+    for (const EnabledRule& rule : kEnabledRules) commands.Allow(rule.item, rule.allowed(selection));
+    for (const DownRule& rule : kDownRules)
+        Item(rule.item)->SetDown(std::find(rule.kinds.begin(), rule.kinds.end(), FCurrentFormType) != rule.kinds.end());
+
+    commands.UpdateMenus();
+
+    // One place for two commands: an unsignalized intersection has signs where a signal has timings.
+    const bool signs = selection.Working() && selection.unsignalized;
+    Item("dxbTiming")->setVisible(!signs);
+    Item("dxbSigning")->setVisible(signs);
+}
+
+void TfrmPontaraMain::BuildNodeLabel() {
+    pnlNodeIntersection = new QFrame(ChildFormPanel);
+    pnlNodeIntersection->setObjectName("pnlNodeIntersection");
+    pnlNodeIntersection->setStyleSheet(QString("#pnlNodeIntersection{background:%1;border:1px solid %2;border-top:none}")
+                                           .arg(ribbon->Scheme().page.name(), ribbon->Scheme().line.name()));
+    auto* row = new QHBoxLayout(pnlNodeIntersection);
+    row->setContentsMargins(8, 0, 8, 1);
+    pnlNode = new QLabel;
+    pnlIntersection = new QLabel;
+    QFont bold = font();
+    bold.setBold(true);
+    pnlNode->setFont(bold);
+    pnlNode->setFixedWidth(44);
+    pnlIntersection->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    row->addWidget(pnlNode);
+    row->addWidget(pnlIntersection, 1);
+    for (QLabel* label : {pnlNode, pnlIntersection}) {
+        label->setToolTip(Item("dxbIntSel")->ToolTip());
+        label->installEventFilter(this);
+    }
+    pnlNodeIntersection->hide();
+}
+
+void TfrmPontaraMain::UpdateNodeLabel() {
+    pnlNodeIntersection->setVisible(FCurrentFormType != cwTimeSpace);
+    if (FCurrentFormType == cwTimeSpace) return;
+    const TCNode* node = CurrentNode();
+    pnlNode->setText(node && FFrameApproachId == 0 ? QString::number(FFrameNodeId) : QString());
+
+    std::string name = "No Intersection Selected";
+    if (node)
+        name = node->GetIntName(true);
+    else if (FSelectedNodeIdList.Len() > 1)
+        name = "multiple";
+    else if (!FCurrentArt.empty())
+        name = FCurrentArt + (FCurrentZne == "%any%" ? "" : " (Zone:" + FCurrentZne + ")");
+    pnlIntersection->setText(QString::fromStdString(ToDisplay(name)));
+
+    pnlNodeIntersection->setGeometry(ChildFormPanel->width() - kLabelWidth, 0, kLabelWidth, kLabelHeight);
+    pnlNodeIntersection->raise();
+}
+
+// Keys: the main window sees them first, whatever has the focus.
+
+void TfrmPontaraMain::FormKeyDown(uint16_t& key, Shift shift) {
+    const auto consume = [&key] { key = Key::None; };
+    const auto run = [this](const char* item) {
+        if (Item(item)->isEnabled()) Item(item)->trigger();
+    };
+    if (shift == Qt::NoModifier) {
+        switch (key) {
+        case Key::F2:
+            DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
+            consume();
+            break;
+        case Key::F3:
+            DoShowPropForm(cwLane);
+            consume();
+            break;
+        case Key::F4:
+            if (FFrameNodeId > 0) DoShowPropForm(cwVolume);
+            consume();
+            break;
+        case Key::F5: DoShowPropForm(cwTiming); break;
+        case Key::F6: DoShowPropForm(cwPhase); break;
+        case Key::F7: DoOpenPropertyForm(cwTimeSpace, -1, 0, true, fvFullScreen); break;
+        case Key::F8: run("dxbIntSel"); break;
+        case Key::F10: DoShowPropForm(cwSimulate); break;
+        case Key::F11: DoShowPropForm(cwDetector); break;
+        default: break;
+        }
+    } else if (shift == Qt::ControlModifier && key == Key::F4) {
+        DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
+        consume();
+    }
+    if (key == Key::None) return;
+
+    if (overlayView && overlayView->isAncestorOf(QApplication::focusWidget())) return; // it has the key already
+    if (!FChildFormIsFullScreen)
+        if (IMapWindow* map = Map()) map->SideFormKeyDown(key, shift);
+    if (TChildForm* form = GetCurrentChildForm()) form->FormKeyDown(key, shift);
+}
+
+void TfrmPontaraMain::FormKeyUp(uint16_t& key, Shift shift) {
+    if (TChildForm* form = GetCurrentChildForm()) form->FormKeyUp(key, shift);
+}
+
+void TfrmPontaraMain::FormKeyPress(char& character) {
+    if (character == '\r' || character == '\n') {
+        character = 0;
+        return;
+    }
+    if (overlayView && overlayView->isAncestorOf(QApplication::focusWidget())) return;
+    if (TChildForm* form = GetCurrentChildForm()) form->FormKeyPress(character);
+}

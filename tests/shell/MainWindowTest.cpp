@@ -1,0 +1,222 @@
+#include "IntegerGeometry.h"
+#include "NetworkBuilder.h"
+#include "PlaceholderForm.h"
+#include "PonIntersectionSelectFrm.h"
+#include "PonMainFrm.h"
+#include "PonNetworkUnit.h"
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+
+namespace {
+
+enum { West = 1, East = 2, Stop = 3, FirstBend = 11, SecondBend = 12, End = 21 };
+
+//  21 --- 1 --- 11 --- 12 --- 2 --- 3      two signals with two bends between them, then a stop sign
+// Notes what the ribbon asks of the map.
+class TestMap : public PlaceholderForm, public IMapWindow {
+public:
+    explicit TestMap(IMainWindow& main) : PlaceholderForm(main, cwMap) {}
+    void SetIMulti(const TIntegerValuesList&) override {}
+    void AddLinkClick() override { calls += "add "; }
+    void MoveNodeClick() override { calls += "move "; }
+    void TranslateClick(bool pressed) override { calls += pressed ? "end transform " : "transform "; }
+    void HandToolClick() override {}
+    void ZoomWinClick() override {}
+    void ZoomAllClick() override {}
+    void ZoomInBtnClick() override {}
+    void ZoomOutBtnClick() override {}
+    void ZoomScaleClick() override {}
+    void ZoomToInt(int node) override { calls += "zoom to " + std::to_string(node) + ' '; }
+    void sbViewportClick() override {}
+    void MapSetting() override {}
+    void PrintMapWindow() override {}
+    void mDeleteNodeButtonClick() override { calls += "delete node "; }
+    void mDeleteLinkButtonClick() override { calls += "delete link "; }
+    void SideFormKeyDown(uint16_t&, Shift) override {}
+    std::string calls;
+};
+
+class MainWindow : public testing::Test {
+protected:
+    MainWindow() {
+        NetworkBuilder build(net);
+        build.External(End, -1000, 0);
+        build.Signal(West, 0, 0);
+        build.Bend(FirstBend, 300, 50);
+        build.Bend(SecondBend, 600, 50);
+        build.Signal(East, 900, 0);
+        build.Stop(Stop, 1900, 0);
+        build.Street("Main St", 30, {End, West, FirstBend, SecondBend, East, Stop});
+        build.Connect();
+        RegisterChildWindow<TestMap>(cwMap);
+        window.UseNetwork(&net, &changes);
+        window.Start();
+    }
+    std::vector<int> Selected() const {
+        TIntegerValuesList nodes;
+        window.DoCopyIntList(nodes);
+        nodes.Sort();
+        return {nodes.begin(), nodes.end()};
+    }
+    static LineInfo Box(int x1, int y1, int x2, int y2) {
+        LineInfo box;
+        box.p1 = {x1, y1};
+        box.p2 = {x2, y2};
+        return box;
+    }
+    TestMap& Map() { return dynamic_cast<TestMap&>(*window.ChildForm(cwMap)); }
+    bool Shown(eChildWindow kind) const { return window.ChildForm(kind) && window.ChildForm(kind)->isVisible(); }
+
+    TCNetwork net;
+    NetworkChangeEnumsSet changes;
+    TfrmPontaraMain window;
+};
+
+TEST_F(MainWindow, ShowsOneSheetAtATimeBesideOrOverTheMap) {
+    EXPECT_EQ(window.DoGetCurFormType(), cwMap);
+    window.DoOpenPropertyForm(cwTiming, West, 0, true, fvFullScreen);
+    EXPECT_TRUE(Shown(cwTiming) && Shown(cwMap));
+    EXPECT_TRUE(window.FChildFormIsFullScreen);
+    EXPECT_EQ(window.ChildForm(cwTiming)->size(), window.ChildFormPanel->size());
+
+    window.DoOpenPropertyForm(cwLane, West, 0, true, fvFullScreen);
+    EXPECT_TRUE(Shown(cwLane));
+    EXPECT_FALSE(Shown(cwTiming));
+
+    window.DoSetCurrentCell({4, 4, 1});
+    window.DoShowPropForm(cwLane); // the button of the window in front: over to the side panel, and back
+    EXPECT_EQ(window.DoGetCurrentD(), 4);
+    EXPECT_LT(window.ChildForm(cwLane)->width(), window.ChildFormPanel->width());
+    window.DoShowPropForm(cwLane);
+    EXPECT_EQ(window.ChildForm(cwLane)->size(), window.ChildFormPanel->size());
+}
+
+TEST_F(MainWindow, AnApproachBringsBackTheSheetThatWasChosenLast) {
+    window.DoOpenPropertyForm(cwVolume, West, 0, true, fvFullScreen);
+    window.DoOpenPropertyForm(cwNodeEdit, West, 0, true, fvSidePanel);
+    EXPECT_TRUE(Shown(cwNodeEdit));
+    window.DoOpenPropertyForm(cwNodeEdit, West, 4, true, fvSidePanel);
+    EXPECT_EQ(window.DoGetCurFormType(), cwVolume);
+}
+
+TEST_F(MainWindow, BendsJoinSelectedIntersections) {
+    window.DoSelectInts(Box(1000, 60, -10, -60), false);
+    EXPECT_EQ(Selected(), (std::vector<int>{West, East, FirstBend, SecondBend}));
+
+    window.DoSelectInts(Box(-10, -10, 10, 10), false); // one intersection is simply the current one
+    EXPECT_EQ(window.DoGetCurrentI(), West);
+    window.DoToggleInt(Stop);
+    EXPECT_EQ(Selected(), (std::vector<int>{West, Stop, FirstBend, SecondBend}));
+    window.DoOpenPropertyForm(cwNodeEdit, 0, 0, true, fvSidePanel);
+    EXPECT_EQ(window.DoGetCurFormType(), cwNodeEdit); // for both
+
+    window.DoSelectInts(Box(5000, 5000, 6000, 6000), false);
+    EXPECT_EQ(window.DoGetCurFormType(), cwMap);
+}
+
+TEST_F(MainWindow, ButtonsFollowTheSelection) {
+    struct Case {
+        int node, approach;
+        const char* enabled; // "v" volume, "l" lane, "t" timing, "p" phasing, "d" detection, "s" time-space, "x" delete
+        const char* timing;  // the button that is there
+    };
+    const std::pair<char, const char*> buttons[] = {{'v', "dxbVolume"},          {'l', "dxbLane"},     {'t', "dxbTiming"},
+                                                    {'p', "dxbPhase"},           {'d', "dxbDetector"}, {'s', "dxbTimeSpace"},
+                                                    {'x', "dxbDeleteNodeOrLink"}};
+    for (const Case& c :
+         {Case{0, 0, "", "dxbTiming"}, Case{West, 0, "vltpdsx", "dxbTiming"}, Case{West, 4, "vltpdsx", "dxbTiming"},
+          Case{Stop, 0, "vlsx", "dxbSigning"}, Case{FirstBend, 0, "lx", "dxbTiming"}}) {
+        window.DoSetCurrentI(c.node);
+        window.DoSetCurrentD(c.approach);
+        window.UpdateRibbonState();
+        for (const auto& [letter, name] : buttons)
+            EXPECT_EQ(window.Item(name)->isEnabled(), std::string(c.enabled).find(letter) != std::string::npos)
+                << name << " for node " << c.node << ", approach " << c.approach;
+        EXPECT_EQ(window.Item("dxbTiming")->isVisible(), std::string(c.timing) == "dxbTiming");
+        EXPECT_EQ(window.Item("dxbSigning")->isVisible(), std::string(c.timing) == "dxbSigning");
+    }
+    window.DoOpenPropertyForm(cwLane, West, 0, true, fvFullScreen);
+    EXPECT_TRUE(window.Item("dxbLane")->Down());
+    EXPECT_FALSE(window.Item("dxbMapView")->Down());
+}
+
+TEST_F(MainWindow, DeletesWhatIsSelected) {
+    window.DoOpenPropertyForm(cwMap, West, 4, true, fvSidePanel);
+    window.Item("dxbDeleteNodeOrLink")->trigger();
+    window.DoOpenPropertyForm(cwMap, West, 0, true, fvSidePanel);
+    window.Item("dxbDeleteNodeOrLink")->trigger();
+    EXPECT_EQ(Map().calls, "delete link delete node ");
+}
+
+TEST_F(MainWindow, DropsASelectionThatNoLongerStands) {
+    window.DoOpenPropertyForm(cwMap, West, 4, true, fvSidePanel);
+    window.DoShowPropForm(cwLane);
+    window.DoUpdateUI();
+    EXPECT_EQ(window.DoGetCurrentI(), West);
+    net.NetNode(West)->SetApprch(4, nullptr);
+    window.DoUpdateUI();
+    EXPECT_EQ(window.DoGetCurrentI(), 0);
+
+    window.DoOpenPropertyForm(cwLane, East, 0, true, fvFullScreen);
+    changes += NET_CHANGED_NEW_OR_OLD;
+    window.DoUpdateUI();
+    EXPECT_EQ(window.DoGetCurrentI(), 0);
+}
+
+TEST_F(MainWindow, GoesToAnIntersectionByItsNumber) {
+    TIntSel dialog(&window, net);
+    dialog.Prepare(East, "", "");
+    dialog.kindBox->setCurrentIndex(1);
+    EXPECT_EQ(dialog.list->count(), 4); // "(none)", two signals, a stop sign
+    EXPECT_EQ(dialog.list->currentItem()->data(Qt::UserRole), East);
+    emit dialog.search->textEdited("3");
+    dialog.Apply(window);
+    EXPECT_EQ(window.DoGetCurrentI(), Stop);
+    EXPECT_EQ(Map().calls, "zoom to 3 ");
+}
+
+TEST_F(MainWindow, ResultsOnTheMapGoTogether) {
+    const auto click = [this](const char* item) { window.Item(item)->trigger(); };
+    click("dxbNodeNumbers");
+    EXPECT_EQ(net.mMapNodeInfoType, giNodeNumber);
+    EXPECT_EQ(window.Item("dxbNode")->PictureName(), "node-numbers");
+
+    click("dxbSOG"); // starts of green come with the cycle lengths
+    EXPECT_EQ(net.mMapDiagramType, ttGreen);
+    EXPECT_EQ(net.mMapNodeInfoType, giCycles);
+    click("dxbDelayLG");
+    EXPECT_EQ(net.mMapNodeInfoType, giAverageDelay);
+    click("dxbVolDiagBtn");
+    EXPECT_EQ(net.mMapNodeInfoType, giNone);
+    click("dxbVolBalance");
+    click("dxbVolDiagBtn"); // off
+    EXPECT_EQ(net.mMapDiagramType, ttNone);
+
+    window.SetGridInfoBtns();
+    click("dxbZones");
+    EXPECT_EQ(window.Item("dxbNode")->LastItem(), window.Item("dxbZones"));
+    click("dxbNode"); // the button takes away what it shows
+    EXPECT_EQ(net.mMapNodeInfoType, giNone);
+    EXPECT_EQ(window.Item("dxbNode")->LastItem(), nullptr);
+
+    net.mMapNodeInfoType = giScore; // nothing stands for it
+    window.SetGridInfoBtns();
+    for (const char* item : {"dxbNodeNumbers", "dxbZones", "dxbScoreBtn", "dxbNode"})
+        EXPECT_FALSE(window.Item(item)->Down()) << item;
+}
+
+TEST_F(MainWindow, KeysOpenWindowsBeforeAnybodyElseSeesThem) {
+    uint16_t key = Key::F4;
+    window.FormKeyDown(key, Qt::NoModifier);
+    EXPECT_EQ(key, Key::None);
+    EXPECT_EQ(window.DoGetCurFormType(), cwMap); // no node, no volumes
+    window.DoOpenPropertyForm(cwMap, West, 0, true, fvSidePanel);
+    for (const auto& [pressed, kind] : {std::pair{Key::F4, cwVolume}, {Key::F5, cwTiming}, {Key::F2, cwMap}}) {
+        key = pressed;
+        window.FormKeyDown(key, Qt::NoModifier);
+        EXPECT_EQ(window.DoGetCurFormType(), kind);
+    }
+}
+
+} // namespace

@@ -1,0 +1,85 @@
+#include "Ribbon.h"
+#include "KeyTips.h"
+#include <QApplication>
+#include <QMenu>
+
+namespace {
+
+class RibbonTest : public testing::Test {
+protected:
+    RibbonTest() {
+        page = ribbon.AddTab("Home");
+        for (int g = 0; g < 6; ++g) {
+            RibbonGroup* group = page->AddGroup("Group number " + QString::number(g));
+            for (int i = 0; i < 5; ++i)
+                group->Add(new RibbonItem("item", "Some Command", "open", &ribbon),
+                           i % 3 == 0 ? RibbonButton::Large : RibbonButton::Small);
+        }
+        ribbon.AddTab("Other");
+        ribbon.show();
+    }
+    Ribbon ribbon;
+    RibbonPage* page;
+};
+
+TEST_F(RibbonTest, FitsEveryWidth) {
+    for (int width = 1900; width >= 600; width -= 50) {
+        ribbon.resize(width, ribbon.sizeHint().height());
+        QApplication::processEvents();
+        int right = 0;
+        for (const RibbonGroup* group : page->Groups()) {
+            EXPECT_GE(group->x(), right) << "groups overlap at " << width;
+            right = group->geometry().right();
+            for (const RibbonButton* button : group->Buttons())
+                EXPECT_GE(button->width(), button->WidthAs(button->CurrentLook())) << "a text is cut at " << width;
+        }
+        EXPECT_LT(right, width);
+    }
+}
+
+TEST_F(RibbonTest, CollapsedGroupsOpenTheirButtons) {
+    ribbon.resize(520, ribbon.sizeHint().height());
+    QApplication::processEvents();
+    RibbonGroup* group = page->Groups().front();
+    ASSERT_EQ(group->CurrentLevel(), RibbonGroup::Collapsed);
+    group->Buttons().front()->Press();
+    QWidget* popup = QApplication::activePopupWidget();
+    ASSERT_TRUE(popup);
+    EXPECT_EQ(popup->findChildren<RibbonButton*>().size(), 5);
+    popup->findChildren<RibbonButton*>().front()->Press(); // a command closes it
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    ribbon.resize(1900, ribbon.height());
+    QApplication::processEvents();
+    EXPECT_EQ(group->Buttons().size(), 5U);
+}
+
+TEST_F(RibbonTest, TabsComeAndGoWhileItRuns) {
+    RibbonPage* extra = ribbon.AddTab("Extra", 1);
+    ribbon.SetActiveTab(extra);
+    ribbon.RemoveTab(extra);
+    EXPECT_EQ(ribbon.ActiveTab(), page);
+    EXPECT_EQ(ribbon.Tabs().size(), 2U);
+}
+
+TEST_F(RibbonTest, KeepsWhatTheUserArranged) {
+    for (const char* name : {"save", "undo", "print"}) ribbon.QuickBar().Add(new RibbonItem(name, name, "save", &ribbon), true);
+    ribbon.QuickBar().SetShownItems({"save", "print"});
+    ribbon.SetMinimized(true);
+    const QString layout = ribbon.Layout();
+    ribbon.SetMinimized(false);
+    ribbon.QuickBar().SetShownItems({});
+    ribbon.SetLayout(layout);
+    EXPECT_EQ(ribbon.Layout(), layout);
+    EXPECT_EQ(ribbon.QuickBar().ShownItems(), (QStringList{"save", "print"}));
+}
+
+TEST(KeyTips, NoTipBeginsAnother) {
+    const QStringList letters =
+        KeyTips::Letters({"File", "Home", "Help", "Options", "Optimize", "Zoom In", "Zoom Out", "Zoom All", "Zoom In", "%"});
+    EXPECT_EQ(letters[0], "F");
+    for (const QString& a : letters)
+        for (const QString& b : letters)
+            EXPECT_TRUE(&a == &b || !a.startsWith(b)) << a.toStdString() << " and " << b.toStdString();
+}
+
+} // namespace

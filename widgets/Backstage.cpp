@@ -1,0 +1,143 @@
+#include "Backstage.h"
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPainter>
+
+namespace {
+
+constexpr int kColumnWidth = 190;
+
+class Entry : public QAbstractButton {
+public:
+    Entry(const QString& caption, const RibbonScheme& scheme) : scheme(scheme) {
+        setText(caption);
+        setAccessibleName(caption);
+        setFixedHeight(36);
+        setFocusPolicy(Qt::TabFocus);
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        if (isChecked())
+            painter.fillRect(rect(), scheme.accent.darker(130));
+        else if (isEnabled() && (underMouse() || hasFocus()))
+            painter.fillRect(rect(), scheme.accentHover);
+        QColor ink = scheme.onAccent;
+        if (!isEnabled()) ink.setAlphaF(0.45f);
+        painter.setPen(ink);
+        if (text().isEmpty()) { // the way back
+            const QPointF c(32, height() / 2.0);
+            painter.setPen(QPen(ink, 1.6, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+            painter.drawEllipse(c, 13, 13);
+            painter.drawLine(c - QPointF(6, 0), c + QPointF(6, 0));
+            painter.drawPolyline(QPolygonF{c + QPointF(-1, -5), c + QPointF(-6, 0), c + QPointF(-1, 5)});
+        } else {
+            painter.drawText(rect().adjusted(22, 0, -8, 0), Qt::AlignLeft | Qt::AlignVCenter, text());
+        }
+    }
+
+private:
+    const RibbonScheme& scheme;
+};
+
+} // namespace
+
+Backstage::Backstage(const RibbonScheme& colours, QWidget* window)
+    : QWidget(window), scheme(colours), entries(new QVBoxLayout), pages(new QStackedWidget) {
+    setFocusPolicy(Qt::StrongFocus);
+    auto* column = new QWidget;
+    column->setFixedWidth(kColumnWidth);
+    column->setLayout(entries);
+    entries->setContentsMargins(0, 14, 0, 14);
+    entries->setSpacing(0);
+    entries->addStretch(1);
+    auto* sides = new QHBoxLayout(this);
+    sides->setContentsMargins(0, 0, 0, 0);
+    sides->setSpacing(0);
+    sides->addWidget(column);
+    sides->addWidget(pages, 1);
+
+    QAbstractButton* back = AddEntry("");
+    back->setFixedHeight(52);
+    back->setToolTip("Back");
+    back->setAccessibleName("Back");
+    connect(back, &QAbstractButton::clicked, this, &QWidget::hide);
+    window->installEventFilter(this);
+    hide();
+}
+
+QAbstractButton* Backstage::AddEntry(const QString& caption) {
+    auto* entry = new Entry(caption, scheme);
+    entries->insertWidget(entries->count() - 1, entry);
+    return entry;
+}
+
+void Backstage::AddCommand(RibbonItem* item) {
+    QString caption = item->text();
+    QAbstractButton* entry = AddEntry(caption.remove('&'));
+    const auto follow = [entry, item] {
+        entry->setEnabled(item->isEnabled());
+        entry->setToolTip(item->ToolTip());
+    };
+    connect(item, &QAction::changed, entry, follow);
+    follow();
+    connect(entry, &QAbstractButton::clicked, this, [this, item] {
+        hide();
+        item->trigger();
+    });
+}
+
+void Backstage::AddPage(const QString& caption, QWidget* page) {
+    const int index = pages->addWidget(page);
+    QAbstractButton* entry = AddEntry(caption);
+    entry->setCheckable(true);
+    pageButtons.push_back(entry);
+    connect(entry, &QAbstractButton::clicked, this, [this, index] { ShowPage(index); });
+}
+
+void Backstage::AddSeparator() {
+    auto* line = new QFrame;
+    line->setFixedHeight(1);
+    line->setStyleSheet("background:rgba(255,255,255,70)");
+    entries->insertSpacing(entries->count() - 1, 8);
+    entries->insertWidget(entries->count() - 1, line);
+    entries->insertSpacing(entries->count() - 1, 8);
+}
+
+void Backstage::ShowPage(int index) {
+    pages->setCurrentIndex(index);
+    for (std::size_t i = 0; i < pageButtons.size(); ++i) pageButtons[i]->setChecked(static_cast<int>(i) == index);
+}
+
+void Backstage::Open() {
+    ShowPage(0);
+    setGeometry(parentWidget()->rect());
+    show();
+    raise();
+    setFocus();
+}
+
+void Backstage::SetScheme(const RibbonScheme& value) {
+    scheme = value;
+    update();
+}
+
+void Backstage::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.fillRect(rect(), Qt::white);
+    painter.fillRect(0, 0, kColumnWidth, height(), scheme.accent);
+}
+
+void Backstage::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape)
+        hide();
+    else
+        QWidget::keyPressEvent(event);
+}
+
+bool Backstage::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == parentWidget() && event->type() == QEvent::Resize && isVisible()) setGeometry(parentWidget()->rect());
+    return QWidget::eventFilter(watched, event);
+}

@@ -1,0 +1,34 @@
+#include "SuiteStyle.h"
+#include "RibbonScheme.h"
+#include <QApplication>
+#include <QFont>
+#include <QPalette>
+#include <QStyleFactory>
+
+void ApplySuiteStyle(QApplication& application) {
+    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QFont font;
+    font.setFamilies({"Segoe UI", "Noto Sans", "Liberation Sans"});
+    font.setPointSizeF(9.5);
+    QApplication::setFont(font);
+
+    const RibbonScheme scheme = RibbonScheme::Green();
+    QPalette palette = QApplication::palette();
+    palette.setColor(QPalette::Window, scheme.page);
+    for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive})
+        for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+            palette.setColor(group, role, scheme.text);
+    palette.setColor(QPalette::Highlight, scheme.icons.accent);
+    palette.setColor(QPalette::HighlightedText, Qt::white);
+    QApplication::setPalette(palette);
+    application.setStyleSheet(QString("QToolTip{background:white;color:%1;border:1px solid %2;padding:4px 6px}"
+                                      "QMenu{background:white;border:1px solid %2;padding:3px}"
+                                      "QMenu::item{padding:5px 26px 5px 8px;color:%1}"
+                                      "QMenu::item:selected{background:%3}"
+                                      "QMenu::item:disabled{color:%4}"
+                                      "QMenu::icon{padding-left:6px}"
+                                      "QMenu::icon:checked{background:%5;border:1px solid %6;border-radius:2px}"
+                                      "QMenu::separator{height:1px;background:%2;margin:4px 8px}")
+                                  .arg(scheme.text.name(), scheme.line.darker(112).name(), scheme.hover.name(),
+                                       scheme.muted.lighter(140).name(), scheme.down.name(), scheme.downLine.name()));
+}
