@@ -6,6 +6,7 @@
 #include "ProgramWindows.h"
 #include "StartUp.h"
 #include "SuiteStyle.h"
+#include "SystemRegion.h"
 #include <QApplication>
 
 namespace {
@@ -31,6 +32,7 @@ int main(int argc, char** argv) {
     if (start.usageLogging) Guarded(StartHelperProgram);
     QApplication::setApplicationDisplayName("");
     QApplication::setApplicationName(start.simulation ? "Quillon 10" : "Pontara 10");
+    AdoptSystemRegion();
     ApplySuiteStyle(application);
 
     auto* splash = new TfrmSplash; // ends itself
@@ -41,6 +43,7 @@ int main(int argc, char** argv) {
 
     TfrmPontaraMain window;
     ProgramWindows windows(&window);
+    windows.onSaveAs = [&window] { window.Item("dxbSaveAs")->trigger(); };
     windows.onQuit = windows.onExit = [&window] { window.close(); };
     window.Start([splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); });
     splash->raise();
