@@ -136,7 +136,7 @@ public:
     LaneGroupEdit(TSLaneGroup& edited, int newValue) : group(edited), value(newValue) {}
 
     void Apply(eLGItem item) {
-        if (const auto* overridable = Find(kOverridableItems, item)) return SetOverridable(*overridable);
+        if (const auto* overridable = Find(kOverridableItems, item)) return SetOverridableItem(*overridable);
         if (const auto* headway = Find(kHeadwayItems, item)) return SetHeadway(*headway);
         switch (item) {
         case itIdealFlow:
@@ -185,7 +185,7 @@ private:
         if (item.item == itSwitchPhase) group.DetectTemplate = "";
     }
 
-    void SetOverridable(const OverridableItem& item) {
+    void SetOverridableItem(const OverridableItem& item) {
         SIM_Overridable& field = item.field(group);
         if (value == kComputed) {
             if (IsOverridden(field)) Put(field, OverridableRaw(item.afterReset), item.change);
