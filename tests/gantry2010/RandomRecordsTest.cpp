@@ -60,16 +60,23 @@ private:
         if (Chance(4)) SetTexts(r);
         constexpr float floats[] = {0, -1, 1e-30f, 1e30f, -1e30f, 499.95f, 5000, INFINITY, NAN};
         constexpr int32_t ints[] = {0, -1, 1, 2, 1000000, INT32_MAX, INT32_MIN};
-        auto* words = reinterpret_cast<unsigned char*>(&r);
+        // The numbers between the texts
+        constexpr struct {
+            std::size_t from, to;
+        } numbers[] = {{offsetof(T_HCM_SIGNAL_IN, MultiPeriod), offsetof(T_HCM_SIGNAL_IN, PhaseMovementN)},
+                       {offsetof(T_HCM_SIGNAL_IN, PhaseProtRightN), offsetof(T_HCM_SIGNAL_IN, IntRightLaneInfluenceN)},
+                       {offsetof(T_HCM_SIGNAL_IN, IntInitialQueN), offsetof(T_HCM_SIGNAL_IN, IntLaneGroupVolumeUseN)},
+                       {offsetof(T_HCM_SIGNAL_IN, IntLaneGroupVolumeN), offsetof(T_HCM_SIGNAL_IN, IntLaneAssignN)},
+                       {offsetof(T_HCM_SIGNAL_IN, IntReceivedLanesN), offsetof(T_HCM_SIGNAL_IN, IntParkingPresenceN)},
+                       {offsetof(T_HCM_SIGNAL_IN, IntParkingManeuversN), offsetof(T_HCM_SIGNAL_IN, TimerGroupAssignedLanes)},
+                       {offsetof(T_HCM_SIGNAL_IN, TimerGroupVolume), sizeof(T_HCM_SIGNAL_IN)}};
         for (int spoilt = Below(40); spoilt > 0; --spoilt) {
-            const std::size_t at = 4 * std::size_t(Below(sizeof r / 4));
-            const bool text = (at >= 8776 && at < 12576) || (at >= 13792 && at < 17592) || (at >= 18352 && at < 22152) ||
-                              (at >= 22456 && at < 26256) || (at >= 408 && at < 5808) || at < 400 || (at >= 33352 && at < 40552);
-            if (text) continue;
+            const auto& part = numbers[Below(std::size(numbers))];
+            auto* at = reinterpret_cast<unsigned char*>(&r) + part.from + 4 * std::size_t(Below(int(part.to - part.from) / 4));
             if (Chance(3))
-                std::memcpy(words + at, &ints[Below(std::size(ints))], 4);
+                std::memcpy(at, &ints[Below(std::size(ints))], 4);
             else
-                std::memcpy(words + at, &floats[Below(std::size(floats))], 4);
+                std::memcpy(at, &floats[Below(std::size(floats))], 4);
         }
     }
 
@@ -100,4 +107,21 @@ TEST(SignalizedIntersection, SurvivesAnyRecord) {
         ASSERT_TRUE(g->before == 0x5AFE5AFE && g->after == 0x5AFE5AFE);
     }
     EXPECT_GT(computed, made / 2);
+}
+
+// What the random records found
+TEST(SignalizedIntersection, AStopThatNeverEndsStaysInsideTheCurves) {
+    TestIntersection i;
+    for (const int through : {2, 4, 6, 8}) i.Volumes(through, 80, 400, 50);
+    i->AccelRate = 1e-30f;
+    EXPECT_EQ(i.Run(), 0);
+}
+
+TEST(SignalizedIntersection, ALongCycleStaysInsideTheCurves) {
+    TestIntersection i;
+    i.Pretimed();
+    for (const int through : {2, 4, 6, 8}) i.Volumes(through, 80, 400, 50);
+    i->PhaseMaxGreenN[1][2] = 600;
+    EXPECT_EQ(i.Run(), 0);
+    EXPECT_GT(i->CycleLength[1], 600);
 }

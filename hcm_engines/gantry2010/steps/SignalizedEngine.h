@@ -71,6 +71,15 @@ struct SharedGreen {
     float beforeBlock, blocked, unblocked; // s
 };
 
+// How the through lanes divide among the movements that use them.
+struct SharedLaneLayout {
+    float shareL, shareR;                         // turns in the shared lanes
+    float volume;                                 // veh/h, of all movements in the through lanes
+    float satLeft, satThrough, satRight, satOnly; // veh/h/ln; satOnly: a single lane without turns
+};
+// Forming a lane group names it and counts its lanes; the iterations refresh its flows.
+enum class Layout { Form, Refresh };
+
 // The HCM 2010 analysis of one signalised intersection. One object serves one call; the steps run in the order of Compute.
 class SignalizedEngine : public SignalizedState {
 public:
@@ -103,9 +112,14 @@ public:
 
     // Lane groups and saturation flows
     void FormLaneGroups();
+    void LayOutSharedLanes(const TimerMovements& m, const SharedLaneLayout& lanes, Layout kind);
+    void SetLaneGroup(int timer, int slot, std::string_view label, float satFlow, int lanes, float volume, Layout kind);
+
     float DetectorHeadway(int phase, int movement) const;
     float ParkingBusFactor(float lanes, int movement, int second = 0) const;
     float PermittedLeftSatFlow(float opposingFlow) const;
+    float PedBikeFactor(int movement) const;
+    float ExclusiveRightFlow(int right) const; // veh/h/ln
     void SetPermittedSaturationFlows();
     BlockedLane SharedLaneBlockingFlow(int left, float satFlow, float shareOfLefts, float permittedGreen, float unblocked,
                                        float beforeBlock) const;
@@ -164,27 +178,13 @@ public:
     void FinishPeriodResults();
 
 private:
-    // One row of the lane-group table: how the through lanes divide among the movements that use them.
-    struct SharedLaneLayout {
-        float shareL, shareR;                         // turns in the shared lanes
-        float volume;                                 // of all movements in the through lanes
-        float satLeft, satThrough, satRight, satOnly; // veh/h/ln; satOnly: a single lane without turns
-    };
-    enum class Layout { Form, Refresh };
-    void LayOutSharedLanes(const TimerMovements& m, const SharedLaneLayout& lanes, Layout kind);
-    void SetLaneGroup(int timer, int slot, std::string_view label, float satFlow, int lanes, float volume, Layout kind);
-
     void ForgetLaneGroups();
     void StartWithLongestGreens();
     void EstimateServiceTimes();
-    void FormLaneGroups(const TimerMovements& m);
-    void SetParkingBusFactors(const TimerMovements& m, int laneCase, float shareL, float shareR, float opposingApproachFlow);
 
-    float PedBikeFactor(int movement) const;
     void SetThroughValues(const TimerMovements& m);
     void SetRightValues(const TimerMovements& m);
     void SetBlockedPeriodFlow(const TimerMovements& m);
-    float ExclusiveRightFlow(int right) const;
 
     void IterateOver(bool blending);
     void DrawQueues(bool last, const TimerMovements& m);

@@ -1,5 +1,7 @@
 #include "SignalizedEngine.h"
 
+namespace {
+
 // The layouts that a timer's lanes can have, numbered as the results report them.
 //
 //   case   left turn                   right turn      case   left turn            right turn
@@ -10,7 +12,7 @@
 //   5      own lane, permitted         own lane        12     shares, split        shares
 //   6      own lane, permitted         shares          13     shares, Pr/Pm        own lane
 //   7      shares, permitted           own lane        14     shares, Pr/Pm        shares
-static int LaneCase(const TimerMovements& m) {
+int LaneCase(const TimerMovements& m) {
     const auto fourLayouts = [&](int ownBoth) {
         if (m.lanesL > 0 && m.lanesR > 0) return ownBoth;
         if (m.lanesT <= 0 || m.lanesL < 0 || m.lanesR < 0) return 0;
@@ -31,12 +33,224 @@ static int LaneCase(const TimerMovements& m) {
     return 0;
 }
 
+// Forms the lane groups of one timer: who uses which lanes, what the lanes discharge, and a first capacity.
+class LaneGroupsOfTimer {
+public:
+    LaneGroupsOfTimer(SignalizedEngine& engine, const TimerMovements& movements)
+        : e(engine), m(movements), t(m.timer), laneCase(LaneCase(m)), opposing(e.OpposingMovements(t, m.L)) {}
+
+    void Form() {
+        SetPermittedGreen();
+        if (laneCase == 0) return SetCapacitiesWithoutLayout();
+        e.caseNo[t] = float(laneCase);
+        SpreadTurns();
+        SetParkingBusFactors();
+        SetLeftTurnService();
+        FormOwnLanes();
+        if (sharedLeft || sharedRight) FormSharedLanes();
+        SetFirstCapacities();
+    }
+
+private:
+    void SetPermittedGreen();
+    void SpreadTurns();
+    void SetParkingBusFactors();
+    void SetLeftTurnService();
+    void FormOwnLanes();
+    void FormSharedLanes();
+    void SetFirstCapacities();
+    void SetCapacitiesWithoutLayout();
+    void SetThroughAndRightCapacity();
+
+    SignalizedEngine& e;
+    const TimerMovements m;
+    const int t, laneCase;
+    const OpposingTraffic opposing;
+
+    const bool split = laneCase >= 9 && laneCase <= 12, protectedPermitted = laneCase >= 13;
+    const bool ownLeft = laneCase == 1 || laneCase == 2 || laneCase == 5 || laneCase == 6 || laneCase == 9 || laneCase == 10;
+    const bool sharedLeft = laneCase == 7 || laneCase == 8 || laneCase >= 11;
+    const bool ownRight = laneCase >= 3 && laneCase % 2 == 1, sharedRight = laneCase >= 4 && laneCase % 2 == 0;
+
+    float PL = 0, PR = 0;     // share of turns in the shared lanes
+    float sharedVolume = 0;   // veh/h in the through lanes
+    float unblocked = 0;      // s, permitted green after the opposing queue
+    float protectedGreen = 0; // s, of a left turn that shares the through lanes
+    float permittedFlow = 0;  // veh/h
+};
+
+void LaneGroupsOfTimer::SetPermittedGreen() {
+    const float lost = e.IntStartUpLostTimeN[m.L], extension = e.IntEndUseN[m.L];
+    e.TimerPermEffGreen[t] = e.EffectiveGreenOf(opposing.ownThroughTimer, lost, extension);
+    unblocked = e.PermittedServiceTime(t, opposing.throughTimer, opposing.ownThroughTimer, extension);
+    e.TimerPermL1_LT[t] = lost;
+    e.TimerPermEU_LT[t] = extension;
+    if (m.L > 0) e.IntLaneGradeHVAreaFactorsN[m.L] = Ratio(e.IntSatFlowN[m.L], e.SatFlowRate);
+}
+
+// Each lane starts with the same share of the flow; the iterations balance them.
+void LaneGroupsOfTimer::SpreadTurns() {
+    sharedVolume = m.vT + (sharedLeft ? m.vL : 0) + (sharedRight ? m.vR : 0);
+    const auto shareInLane = [&](float v) { return std::min(1.0f, v / (sharedVolume + 0.0001f) * float(m.lanesT)); };
+    if (sharedLeft) PL = shareInLane(m.vL);
+    if (sharedRight) PR = shareInLane(m.vR);
+    if (ownLeft || sharedLeft) e.TimerPortionLeftsInsideLane[t] = sharedLeft ? PL : 1;
+    if (ownRight || sharedRight) e.TimerPortionRightsOutsideLane[t] = sharedRight ? PR : 1;
+}
+
+// Buses and parking weigh on the lane beside the kerb that they use.
+void LaneGroupsOfTimer::SetParkingBusFactors() {
+    float(&factor)[19] = e.IntParkBusSatFlowAdjN;
+    const float lanesL = float(m.lanesL), lanesT = float(m.lanesT), lanesR = float(m.lanesR);
+    const bool unopposed = opposing.approachFlow < 0.001f; // a one-way street, where the left kerb counts too
+    const auto besideShare = [&](bool leftsTakeOne) { return leftsTakeOne ? lanesT - 1 : lanesT; };
+    if (laneCase >= 3 && laneCase % 2 == 1) factor[m.R] = e.ParkingBusFactor(lanesR, m.R);
+
+    switch (laneCase) {
+    case 4:
+    case 6:
+    case 10:
+        if (PR > 0)
+            factor[m.R] = e.ParkingBusFactor(1, m.R);
+        else
+            factor[m.T] = e.ParkingBusFactor(lanesT, m.R);
+        break;
+    case 8:
+    case 14:
+        if (PR > 0)
+            factor[m.R] = e.ParkingBusFactor(1, m.R);
+        else
+            factor[m.T] = e.ParkingBusFactor(besideShare(PL > 0 && m.lanesT > 1), m.R);
+        break;
+    case 11:
+        if (!unopposed) break;
+        if (PL > 0)
+            factor[m.L] = e.ParkingBusFactor(1, m.L);
+        else
+            factor[m.T] = e.ParkingBusFactor(lanesT, m.L);
+        break;
+    case 12:
+        if (!unopposed) {
+            if (PR > 0)
+                factor[m.R] = e.ParkingBusFactor(1, m.R);
+            else
+                factor[m.T] = e.ParkingBusFactor(besideShare(PL > 0 && m.lanesT >= 2), m.R);
+        } else if (m.lanesT > 1 && (PL > 0 || PR > 0)) {
+            if (PL > 0) factor[m.L] = e.ParkingBusFactor(1, m.L);
+            if (PR > 0) factor[m.R] = e.ParkingBusFactor(1, m.R);
+            if (PL <= 0 || PR <= 0) factor[m.T] = e.ParkingBusFactor(lanesT - 1, m.R);
+        } else {
+            factor[m.T] = e.ParkingBusFactor(lanesT, m.R, m.L);
+        }
+        break;
+    default: break;
+    }
+    if ((laneCase == 9 || laneCase == 10) && unopposed) factor[m.L] = e.ParkingBusFactor(lanesL, m.L);
+}
+
+void LaneGroupsOfTimer::SetLeftTurnService() {
+    permittedFlow = e.PermittedLeftSatFlow(opposing.flow);
+    if (protectedPermitted) {
+        e.TimerDuration[m.shared] = e.PhaseMinGreenN[e.TimerPhaseAssign[m.shared][0]] + e.TimerIntergreen[m.shared];
+        protectedGreen = e.GreenFor(m.shared, m.L);
+        e.TimerPermEffGreen[t] = std::max(0.0f, e.TimerPermEffGreen[t] - protectedGreen);
+    }
+    if (laneCase == 2 || split || !(ownLeft || sharedLeft)) return;
+    e.TimerPermServeTime[t] = unblocked;
+    e.TimerPermSatFlow[t] =
+        ownLeft ? e.IntLaneGradeHVAreaFactorsN[m.L] * permittedFlow * e.IntLaneUseFactorN[m.L] : permittedFlow;
+    if (sharedLeft) e.TimerTimeToFirstBlk[t] = 0;
+}
+
+void LaneGroupsOfTimer::FormOwnLanes() {
+    float(&satFlow)[4] = e.TimerMvmtSatFlow[t];
+    const float(&parkBus)[19] = e.IntParkBusSatFlowAdjN;
+    const auto form = [&](int slot, std::string_view label, float perLane, int lanes, float volume) {
+        satFlow[slot] = float(lanes) * perLane;
+        if (lanes > 0) e.SetLaneGroup(t, slot, label, perLane, lanes, volume, Layout::Form);
+    };
+    if (ownLeft) {
+        const float perLane = laneCase == 5 || laneCase == 6 ? e.TimerPermSatFlow[t]
+                                                             : e.IntSatFlowN[m.L] / e.LeftTurnEquivalency *
+                                                                   e.IntLaneUseFactorN[m.L] * (split ? parkBus[m.L] : 1);
+        form(1, laneCase == 1 ? "(Pr/Pm)" : laneCase == 2 ? "(Prot)" : " ", perLane, m.lanesL, m.vL);
+    }
+    if (ownRight) {
+        form(3, "R", e.IntSatFlowN[m.R] / e.RightTurnEquivalency * parkBus[m.R] * e.IntLaneUseFactorN[m.R], m.lanesR, m.vR);
+        if (!sharedLeft) form(2, "T", e.IntSatFlowN[m.T] * e.IntLaneUseFactorN[m.T], m.lanesT, m.vT);
+    }
+}
+
+void LaneGroupsOfTimer::FormSharedLanes() {
+    const float(&parkBus)[19] = e.IntParkBusSatFlowAdjN;
+    const float sT = e.IntSatFlowN[m.T], laneUse = e.IntLaneUseFactorN[m.T], kerb = parkBus[m.T];
+    const bool oneLaneForAll = sharedLeft && sharedRight && m.lanesT <= 1;
+
+    // What turns leave of a lane's flow
+    const float rights = PR * (e.RightTurnEquivalency - 1), otherTurn = oneLaneForAll ? rights : 0;
+    const float permitted = 1 / (1 + PL * (e.SatFlowRate / permittedFlow - 1) + otherTurn);
+    const float protectedToo = 1 / (1 + PL * (e.LeftTurnEquivalency - 1) + otherTurn);
+    float fL = split ? protectedToo * parkBus[m.L] : permitted;
+    if (protectedPermitted) fL = (unblocked * permitted + protectedGreen * protectedToo) / (unblocked + protectedGreen + 0.0001f);
+    if (oneLaneForAll) fL *= kerb * parkBus[m.R];
+    const float fR = oneLaneForAll ? fL : parkBus[m.R] / (1 + rights);
+
+    float(&satFlow)[4] = e.TimerMvmtSatFlow[t];
+    if (sharedLeft) satFlow[1] = fL * PL * sT;
+    if (sharedRight) satFlow[3] = fR * PR * sT;
+    if (oneLaneForAll) {
+        satFlow[2] = (1 - PL - PR) * fL * sT;
+    } else {
+        const float apart = float(m.lanesT - int(sharedLeft) - int(sharedRight)) * laneUse;
+        const float together = (sharedLeft ? (1 - PL) * fL : 0) + (sharedRight ? (1 - PR) * fR : 0);
+        satFlow[2] = m.lanesT > 0 ? (apart + together) * sT * (sharedRight || laneCase == 11 ? kerb : 1) : 0;
+    }
+
+    // Beside a right turn with its own lane, buses and parking are that lane's affair; else they weigh on the through lanes
+    // unless a shared lane bears them.
+    const bool kerbIsFree = laneCase == 7 || laneCase == 13;
+    const bool throughBears = PL > 0 ? PR <= 0 && sharedRight : PR > 0 ? laneCase == 12 : !kerbIsFree;
+    e.LayOutSharedLanes(
+        m, {PL, PR, sharedVolume, sT * fL, sT * laneUse * (throughBears ? kerb : 1), sT * fR, kerbIsFree ? sT : kerb * sT},
+        Layout::Form);
+}
+
+// The queue polygons replace these.
+void LaneGroupsOfTimer::SetFirstCapacities() {
+    const float C = e.CycleLength, green = e.EffectiveGreen(t, m.L), left = e.TimerMvmtSatFlow[t][1];
+    const float permitted = e.TimerPermSatFlow[t] * unblocked + 3600 * e.Sneakers, sharedSneakers = (PL + 1) * 3600;
+    float& capacity = e.IntCapacityN[m.L];
+    if (laneCase == 1)
+        capacity = Ratio(left * green + permitted * float(m.lanesL), C);
+    else if (laneCase == 5 || laneCase == 6)
+        capacity = Ratio(permitted * float(m.lanesL), C);
+    else if (laneCase == 2 || split)
+        capacity = Ratio(green, C) * left;
+    else if (protectedPermitted)
+        capacity = Ratio((unblocked + protectedGreen) * left + sharedSneakers, C);
+    else if (sharedLeft && PL > 0)
+        capacity = Ratio(left * unblocked + sharedSneakers, C);
+    if (laneCase > 2) SetThroughAndRightCapacity();
+}
+
+void LaneGroupsOfTimer::SetCapacitiesWithoutLayout() {
+    const bool shares = m.mode == LeftMode::None && m.shared > 0;
+    if (m.mode == LeftMode::Permitted || m.mode == LeftMode::Split || shares) SetThroughAndRightCapacity();
+}
+
+void LaneGroupsOfTimer::SetThroughAndRightCapacity() {
+    e.IntCapacityN[m.T] = Ratio(e.EffectiveGreen(t, m.T), e.CycleLength) * e.TimerMvmtSatFlow[t][2];
+    e.IntCapacityN[m.R] = Ratio(e.EffectiveGreen(t, m.R), e.CycleLength) * e.TimerMvmtSatFlow[t][3];
+}
+
+} // namespace
+
 void SignalizedEngine::FormLaneGroups() {
     ForgetLaneGroups();
     StartWithLongestGreens();
     EstimateServiceTimes();
     for (int timer = 1; timer <= 8; ++timer)
-        if (const TimerMovements m = MovementsOf(timer); m.HasLanes()) FormLaneGroups(m);
+        if (const TimerMovements m = MovementsOf(timer); m.HasLanes()) LaneGroupsOfTimer(*this, m).Form();
     ProtectedRightTurnFlows();
 
     for (int timer = 1; timer <= 8; ++timer)
@@ -101,182 +315,6 @@ void SignalizedEngine::EstimateServiceTimes() {
             TimerQueServeTime[timer][slot] = TimerQueClearTime[timer][slot] =
                 (CycleLength - EffectiveGreen(timer, movement)) * v / std::max(1.0f, satFlow - v);
         }
-}
-
-void SignalizedEngine::FormLaneGroups(const TimerMovements& m) {
-    const int t = m.timer;
-    const float EL = LeftTurnEquivalency, ER = RightTurnEquivalency, C = CycleLength;
-    const float sL = IntSatFlowN[m.L], sT = IntSatFlowN[m.T], sR = IntSatFlowN[m.R];
-    const float fluL = IntLaneUseFactorN[m.L], fluT = IntLaneUseFactorN[m.T], fluR = IntLaneUseFactorN[m.R];
-    const float(&fpb)[19] = IntParkBusSatFlowAdjN;
-
-    const OpposingTraffic opposing = OpposingMovements(t, m.L);
-    const float extension = IntEndUseN[m.L];
-    const float permittedGreen = EffectiveGreenOf(opposing.ownThroughTimer, IntStartUpLostTimeN[m.L], extension);
-    TimerPermEffGreen[t] = permittedGreen;
-    const float unblocked = PermittedServiceTime(t, opposing.throughTimer, opposing.ownThroughTimer, extension);
-    TimerPermL1_LT[t] = IntStartUpLostTimeN[m.L];
-    TimerPermEU_LT[t] = extension;
-    if (m.L > 0) IntLaneGradeHVAreaFactorsN[m.L] = Ratio(sL, SatFlowRate);
-
-    const auto setThroughAndRightCapacity = [&] {
-        IntCapacityN[m.T] = Ratio(EffectiveGreen(t, m.T), C) * TimerMvmtSatFlow[t][2];
-        IntCapacityN[m.R] = Ratio(EffectiveGreen(t, m.R), C) * TimerMvmtSatFlow[t][3];
-    };
-    const int laneCase = LaneCase(m);
-    if (laneCase == 0) {
-        const bool shares = m.mode == LeftMode::None && m.shared > 0;
-        if (m.mode == LeftMode::Permitted || m.mode == LeftMode::Split || shares) setThroughAndRightCapacity();
-        return;
-    }
-    caseNo[t] = float(laneCase);
-
-    const bool split = laneCase >= 9 && laneCase <= 12, protectedPermitted = laneCase >= 13;
-    const bool ownLeft = laneCase <= 2 || laneCase == 5 || laneCase == 6 || laneCase == 9 || laneCase == 10;
-    const bool sharedLeft = laneCase == 7 || laneCase == 8 || laneCase >= 11;
-    const bool ownRight = laneCase >= 3 && laneCase % 2 == 1, sharedRight = laneCase >= 4 && laneCase % 2 == 0;
-
-    // Turns spread over the lanes so that each lane carries the same share of the flow.
-    const float sharedVolume = m.vT + (sharedLeft ? m.vL : 0) + (sharedRight ? m.vR : 0);
-    const auto shareInLane = [&](float v) { return std::min(1.0f, v / (sharedVolume + 0.0001f) * float(m.lanesT)); };
-    const float PL = sharedLeft ? shareInLane(m.vL) : 0, PR = sharedRight ? shareInLane(m.vR) : 0;
-    if (ownLeft || sharedLeft) TimerPortionLeftsInsideLane[t] = sharedLeft ? PL : 1;
-    if (ownRight || sharedRight) TimerPortionRightsOutsideLane[t] = sharedRight ? PR : 1;
-    SetParkingBusFactors(m, laneCase, PL, PR, opposing.approachFlow);
-
-    const bool permitted = laneCase == 1 || (laneCase >= 5 && laneCase <= 8) || protectedPermitted;
-    const float permittedFlow = PermittedLeftSatFlow(opposing.flow);
-    float protectedGreen = 0; // of a left turn that shares the through lanes
-    if (permitted) {
-        TimerPermSatFlow[t] = ownLeft ? IntLaneGradeHVAreaFactorsN[m.L] * permittedFlow * fluL : permittedFlow;
-        TimerPermServeTime[t] = unblocked;
-    }
-    if (protectedPermitted) {
-        TimerDuration[m.shared] = PhaseMinGreenN[TimerPhaseAssign[m.shared][0]] + TimerIntergreen[m.shared];
-        protectedGreen = GreenFor(m.shared, m.L);
-        TimerPermEffGreen[t] = std::max(0.0f, permittedGreen - protectedGreen);
-    }
-    if (permitted && sharedLeft) TimerTimeToFirstBlk[t] = TimerQueServeTimeBeforeBlk[t] = 0;
-    if (laneCase == 1) TimerPermQueServeTime[t] = 0;
-
-    // Lanes of one movement
-    float(&satFlow)[4] = TimerMvmtSatFlow[t];
-    if (ownLeft) {
-        float perLane = sL / EL * fluL * (split ? fpb[m.L] : 1);
-        if (laneCase == 5 || laneCase == 6) perLane = TimerPermSatFlow[t];
-        satFlow[1] = float(m.lanesL) * perLane;
-        SetLaneGroup(t, 1, laneCase == 1 ? "(Pr/Pm)" : laneCase == 2 ? "(Prot)" : " ", perLane, m.lanesL, m.vL, Layout::Form);
-    }
-    if (ownRight) {
-        const float perLane = sR / ER * fpb[m.R] * fluR;
-        satFlow[3] = float(m.lanesR) * perLane;
-        SetLaneGroup(t, 3, "R", perLane, m.lanesR, m.vR, Layout::Form);
-    }
-    if (ownRight && !sharedLeft) {
-        satFlow[2] = float(m.lanesT) * sT * fluT;
-        if (m.lanesT > 0) SetLaneGroup(t, 2, "T", sT * fluT, m.lanesT, m.vT, Layout::Form);
-    }
-
-    // Lanes that turns share with the through movement
-    if (sharedLeft || sharedRight) {
-        const float rights = PR * (ER - 1);
-        const bool oneLaneForAll = sharedLeft && sharedRight && m.lanesT <= 1;
-        const float otherTurn = oneLaneForAll ? rights : 0;
-        const float permittedFactor = 1 / (1 + PL * (SatFlowRate / permittedFlow - 1) + otherTurn);
-        const float protectedFactor = 1 / (1 + PL * (EL - 1) + otherTurn);
-        float fL = split ? protectedFactor * fpb[m.L] : permittedFactor;
-        if (protectedPermitted)
-            fL = (unblocked * permittedFactor + protectedGreen * protectedFactor) / (unblocked + protectedGreen + 0.0001f);
-        if (oneLaneForAll) fL *= fpb[m.T] * fpb[m.R];
-        const float fR = oneLaneForAll ? fL : fpb[m.R] / (1 + rights);
-
-        if (sharedLeft) satFlow[1] = fL * PL * sT;
-        if (sharedRight) satFlow[3] = fR * PR * sT;
-        if (oneLaneForAll) {
-            satFlow[2] = (1 - PL - PR) * fL * sT;
-        } else if (m.lanesT > 0) {
-            const float apart = float(m.lanesT - int(sharedLeft) - int(sharedRight)) * fluT;
-            const float together = (sharedLeft ? (1 - PL) * fL : 0) + (sharedRight ? (1 - PR) * fR : 0);
-            satFlow[2] = (apart + together) * sT * (sharedRight || laneCase == 11 ? fpb[m.T] : 1);
-        } else {
-            satFlow[2] = 0;
-        }
-
-        const bool noParking = laneCase == 7 || laneCase == 13; // the right turn's own lane takes parking and buses
-        float through = sT * fluT;
-        if (PL > 0 ? PR <= 0 && sharedRight && sharedLeft : PR > 0 ? laneCase == 12 : !noParking) through *= fpb[m.T];
-        LayOutSharedLanes(m, {PL, PR, sharedVolume, sT * fL, through, sT * fR, noParking ? sT : fpb[m.T] * sT}, Layout::Form);
-    }
-
-    // First capacities; the queue polygons replace them.
-    const float green = EffectiveGreen(t, m.L), sneakers = 3600 * Sneakers, sharedSneakers = (PL + 1) * 3600;
-    float& capacity = IntCapacityN[m.L];
-    switch (laneCase) {
-    case 1: capacity = Ratio((sL / EL * fluL * green + TimerPermSatFlow[t] * unblocked + sneakers) * float(m.lanesL), C); break;
-    case 5:
-    case 6: capacity = Ratio((unblocked * TimerPermSatFlow[t] + sneakers) * float(m.lanesL), C); break;
-    case 7:
-    case 8:
-        if (PL > 0) capacity = Ratio(satFlow[1] * unblocked + sharedSneakers, C);
-        break;
-    case 13:
-    case 14: capacity = Ratio((unblocked + protectedGreen) * satFlow[1] + sharedSneakers, C); break;
-    case 3:
-    case 4: break;
-    default: capacity = Ratio(green, C) * satFlow[1];
-    }
-    if (laneCase > 2) setThroughAndRightCapacity();
-}
-
-// Buses and parking weigh on the lane beside the kerb that they use.
-void SignalizedEngine::SetParkingBusFactors(const TimerMovements& m, int laneCase, float PL, float PR,
-                                            float opposingApproachFlow) {
-    float(&factor)[19] = IntParkBusSatFlowAdjN;
-    const float lanesL = float(m.lanesL), lanesT = float(m.lanesT), lanesR = float(m.lanesR);
-    const bool unopposed = opposingApproachFlow < 0.001f; // a one-way street, where the left kerb counts too
-    const auto besideShare = [&](bool leftsTakeOne) { return leftsTakeOne ? lanesT - 1 : lanesT; };
-    if (laneCase >= 3 && laneCase % 2 == 1) factor[m.R] = ParkingBusFactor(lanesR, m.R);
-
-    switch (laneCase) {
-    case 4:
-    case 6:
-    case 10:
-        if (PR > 0)
-            factor[m.R] = ParkingBusFactor(1, m.R);
-        else
-            factor[m.T] = ParkingBusFactor(lanesT, m.R);
-        break;
-    case 8:
-    case 14:
-        if (PR > 0)
-            factor[m.R] = ParkingBusFactor(1, m.R);
-        else
-            factor[m.T] = ParkingBusFactor(besideShare(PL > 0 && m.lanesT > 1), m.R);
-        break;
-    case 11:
-        if (!unopposed) break;
-        if (PL > 0)
-            factor[m.L] = ParkingBusFactor(1, m.L);
-        else
-            factor[m.T] = ParkingBusFactor(lanesT, m.L);
-        break;
-    case 12:
-        if (!unopposed) {
-            if (PR > 0)
-                factor[m.R] = ParkingBusFactor(1, m.R);
-            else
-                factor[m.T] = ParkingBusFactor(besideShare(PL > 0 && m.lanesT >= 2), m.R);
-        } else if (m.lanesT > 1 && (PL > 0 || PR > 0)) {
-            if (PL > 0) factor[m.L] = ParkingBusFactor(1, m.L);
-            if (PR > 0) factor[m.R] = ParkingBusFactor(1, m.R);
-            if (PL <= 0 || PR <= 0) factor[m.T] = ParkingBusFactor(lanesT - 1, m.R);
-        } else {
-            factor[m.T] = ParkingBusFactor(lanesT, m.R, m.L);
-        }
-        break;
-    default: break;
-    }
-    if ((laneCase == 9 || laneCase == 10) && unopposed) factor[m.L] = ParkingBusFactor(lanesL, m.L);
 }
 
 void SignalizedEngine::SetLaneGroup(int timer, int slot, std::string_view label, float satFlow, int lanes, float volume,

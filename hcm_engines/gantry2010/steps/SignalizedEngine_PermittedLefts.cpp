@@ -2,145 +2,165 @@
 #include <cmath>
 
 namespace {
+
 // The order in which a left turn's protected phase and the opposing one run, as the fraction of the case number.
-enum class Order { Unsequenced = 0, LeadLead = 1, LeadLag = 2, LagLead = 3, LagLag = 4 };
+enum class Order { None = 0, LeadLead = 1, LeadLag = 2, LagLead = 3, LagLag = 4 };
 
 float Within(float time, float green) {
     return std::min(std::max(0.0f, time), green);
 }
-float Average(float old, float now) {
-    return ((old < 1e-20f ? 0 : old) + (now < 1e-20f ? 0 : now)) * 0.5f;
-}
-} // namespace
 
-// When the permitted period of every left turn starts and ends against the opposing through movement.
-void SignalizedEngine::SetPermittedLeftPeriods() {
-    float unblocked[9] = {}; // s, the part of the permitted green after the opposing queue
+// When one timer's left turn may move against the opposing through movement, and for how long the opposing queue lets it.
+class PermittedPeriod {
+public:
+    PermittedPeriod(SignalizedEngine& engine, const TimerMovements& movements)
+        : e(engine), m(movements), o(e.OpposingMovements(m.timer, m.L)), queue(e.OpposingQueueClears(o.throughTimer)) {}
 
-    for (int t = 1; t <= 8; ++t) {
-        const TimerMovements m = MovementsOf(t);
-        if (!m.HasLanes()) continue;
-        const OpposingTraffic o = OpposingMovements(t, m.L);
-        const float lost = IntStartUpLostTimeN[m.L], extension = IntEndUseN[m.L];
-        const float queue = OpposingQueueClears(o.throughTimer);
-        const auto D = [&](int timer) { return TimerDuration[timer]; };
-        const auto I = [&](int timer) { return TimerIntergreen[timer]; };
-        const auto G = [&](int timer) { return D(timer) - I(timer); };
-        const int own = o.ownThroughTimer, opposing = o.throughTimer, opposingLeft = o.leftTimer;
-        float &green = TimerPermEffGreen[t], &startLoss = TimerPermL1_LT[t], &endGain = TimerPermEU_LT[t];
-
-        const bool opposingPermitted =
-            PhaseLeftMode[o.left] == LeftMode::Permitted || PhaseLeftMode[o.through] == LeftMode::Permitted;
-        const bool opposingLags = PhaseSequence[o.left] == Sequence::Lag || opposingPermitted;
-        const bool opposingLeads = PhaseSequence[o.left] == Sequence::Lead;
-        const auto orderOf = [&](int phase) {
-            if (PhaseSequence[phase] == Sequence::Lead)
-                return opposingLeads ? Order::LeadLead : opposingLags ? Order::LeadLag : Order::Unsequenced;
-            if (PhaseSequence[phase] == Sequence::Lag)
-                return opposingLeads ? Order::LagLead : opposingLags ? Order::LagLag : Order::Unsequenced;
-            return Order::Unsequenced;
-        };
-        // In Dallas phasing the permitted left turn runs with the opposing through movement, whatever the order.
-        const auto dallas = [&] {
-            green = EffectiveGreenOf(opposing, lost, extension);
-            unblocked[t] = PermittedServiceTime(t, opposing, opposing, extension);
-        };
-
-        const auto protectedPermitted = [&](int phase, Order order) {
-            startLoss = order == Order::LagLead || order == Order::LagLag ? lost : 0;
-            endGain = order == Order::LagLead ? 0 : extension;
-            if (order == Order::LeadLead && G(t) < D(opposingLeft))
-                startLoss = std::min(lost, std::max(0.0f, D(opposingLeft) - G(t) + lost - extension));
-            if (order == Order::LagLag) endGain = std::min(extension, std::max(0.0f, D(opposing) - G(own)));
-            if (PhaseDallasN[phase] == 1) return dallas();
-
-            const float shorter = std::min(G(own), G(opposing));
-            switch (order) {
-            case Order::LeadLead: {
-                const float free = D(opposing) - queue - I(own) + extension;
-                if (D(t) > D(opposingLeft)) {
-                    green = std::max(ShortestGreen, D(opposing) - I(own) - startLoss + extension);
-                    unblocked[t] = Within(free, green);
-                } else {
-                    green = EffectiveGreenOf(own, startLoss, extension);
-                    unblocked[t] = Within(std::min(free, D(t) + D(opposing) - D(opposingLeft) - I(own) + extension), green);
-                }
-                break;
-            }
-            case Order::LeadLag:
-                green = std::max(ShortestGreen, G(own) - D(o.protectedTimer) + extension);
-                unblocked[t] = Within(G(own) - D(o.protectedTimer) - queue + extension, green);
-                break;
-            case Order::LagLead:
-                green = std::max(ShortestGreen, G(opposing) - D(opposingLeft) - lost);
-                unblocked[t] = Within(G(opposing) - std::max(queue, D(opposingLeft)), green);
-                break;
-            case Order::LagLag:
-                green = shorter - lost + endGain;
-                unblocked[t] = Within(shorter - queue + endGain, green);
-                break;
-            case Order::Unsequenced: break;
-            }
-        };
-        const auto setCase = [&](float whole, Order order) { caseNo[t] = float(std::floor(double(whole)) + 0.1 * int(order)); };
-
+    float Unblocked() { // s
         switch (m.mode) {
-        case LeftMode::ProtectedPermitted: {
-            const Order order = orderOf(m.phase);
-            if (m.lanesL < 1 || order == Order::Unsequenced) break;
-            setCase(1, order);
-            protectedPermitted(m.phase, order);
+        case LeftMode::ProtectedPermitted:
+            if (m.lanesL > 0) SetProtectedPermitted(m.phase, OrderOf(m.phase), 1);
             break;
-        }
+        case LeftMode::Permitted:
+            if (m.vL > 0)
+                SetPermitted();
+            else
+                green = 0;
+            break;
         case LeftMode::Protected:
         case LeftMode::Split: green = 0; break;
-        case LeftMode::Permitted: {
-            if (m.vL <= 0) {
-                green = 0;
-                break;
-            }
-            startLoss = lost;
-            endGain = extension;
-            const float shorter = std::min(G(own), G(opposing));
-            if (PhaseSequence[o.left] == Sequence::Lead) {
-                setCase(caseNo[t], Order::LagLead);
-                if (PhaseDallasN[m.phase] == 1) {
-                    dallas();
-                } else {
-                    green = std::max(ShortestGreen, G(opposing) - D(opposingLeft) - lost + extension);
-                    unblocked[t] = Within(G(opposing) - std::max(queue, D(opposingLeft)) + extension, green);
-                }
-            } else if (PhaseSequence[o.left] == Sequence::Lag) {
-                setCase(caseNo[t], Order::LagLag);
-                if (PhaseDallasN[m.phase] == 1) {
-                    dallas();
-                } else {
-                    green = shorter - lost + extension;
-                    unblocked[t] = Within(shorter - queue + extension, green);
-                }
-            } else {
-                green = EffectiveGreenOf(own, lost, extension);
-                unblocked[t] = PermittedServiceTime(t, opposing, own, extension);
-            }
-            break;
-        }
         case LeftMode::None:
-            if (m.shared == 0) {
+            if (m.shared == 0)
                 green = 0;
-            } else if (m.shared > 0 && m.lanesL == 0) {
-                const int phase = TimerPhaseAssign[o.protectedTimer][0];
-                // Two leading left turns cannot both hold a lane that through vehicles stand in.
-                const bool leads = PhaseSequence[phase] == Sequence::Lead;
-                const Order order = leads ? (opposingLags ? Order::LeadLag : Order::Unsequenced) : orderOf(phase);
-                if (order == Order::Unsequenced) break;
-                setCase(caseNo[t], order);
-                protectedPermitted(phase, order);
-            }
+            else if (m.shared > 0 && m.lanesL == 0)
+                SetSharedProtectedPermitted();
             break;
         case LeftMode::Unknown: break;
         }
+        return unblocked;
     }
-    for (int t = 1; t <= 8; ++t) TimerPermServeTime[t] = Average(TimerPermServeTime[t], unblocked[t]);
+
+private:
+    float Duration(int timer) const { return e.TimerDuration[timer]; }
+    float Green(int timer) const { return e.TimerDuration[timer] - e.TimerIntergreen[timer]; }
+
+    bool OpposingLeads() const { return e.PhaseSequence[o.left] == Sequence::Lead; }
+    bool OpposingLags() const {
+        return e.PhaseSequence[o.left] == Sequence::Lag || e.PhaseLeftMode[o.left] == LeftMode::Permitted ||
+               e.PhaseLeftMode[o.through] == LeftMode::Permitted;
+    }
+    Order OrderOf(int phase) const {
+        const bool leads = e.PhaseSequence[phase] == Sequence::Lead;
+        if (!leads && e.PhaseSequence[phase] != Sequence::Lag) return Order::None;
+        if (OpposingLeads()) return leads ? Order::LeadLead : Order::LagLead;
+        if (OpposingLags()) return leads ? Order::LeadLag : Order::LagLag;
+        return Order::None;
+    }
+    void SetCase(float whole, Order order) { e.caseNo[m.timer] = float(std::floor(double(whole)) + 0.1 * int(order)); }
+    void Set(float permittedGreen, float free) {
+        green = std::max(ShortestGreen, permittedGreen);
+        unblocked = Within(free, green);
+    }
+
+    void SetDallas();
+    void SetPermitted();
+    void SetProtectedPermitted(int phase, Order order, float wholeCase);
+    void SetSharedProtectedPermitted();
+
+    SignalizedEngine& e;
+    const TimerMovements m;
+    const OpposingTraffic o;
+    const float queue; // s, from the start of the opposing green
+    const int own = o.ownThroughTimer, opposing = o.throughTimer, opposingLeft = o.leftTimer;
+    const float lost = e.IntStartUpLostTimeN[m.L], extension = e.IntEndUseN[m.L];
+    float& green = e.TimerPermEffGreen[m.timer];
+    float& startLoss = e.TimerPermL1_LT[m.timer];
+    float& endGain = e.TimerPermEU_LT[m.timer];
+    float unblocked = 0;
+};
+
+// In Dallas phasing the left turn runs with the opposing through movement, whatever the order.
+void PermittedPeriod::SetDallas() {
+    green = e.EffectiveGreenOf(opposing, lost, extension);
+    unblocked = e.PermittedServiceTime(m.timer, opposing, opposing, extension);
+}
+
+void PermittedPeriod::SetPermitted() {
+    startLoss = lost;
+    endGain = extension;
+    const bool lags = e.PhaseSequence[o.left] == Sequence::Lag;
+    if (!OpposingLeads() && !lags) {
+        green = e.EffectiveGreenOf(own, lost, extension);
+        unblocked = e.PermittedServiceTime(m.timer, opposing, own, extension);
+        return;
+    }
+    SetCase(e.caseNo[m.timer], lags ? Order::LagLag : Order::LagLead);
+    if (e.PhaseDallasN[m.phase] == 1) return SetDallas();
+    if (lags) {
+        const float shorter = std::min(Green(own), Green(opposing));
+        green = shorter - lost + extension;
+        unblocked = Within(shorter - queue + extension, green);
+    } else {
+        Set(Green(opposing) - Duration(opposingLeft) - lost + extension,
+            Green(opposing) - std::max(queue, Duration(opposingLeft)) + extension);
+    }
+}
+
+void PermittedPeriod::SetProtectedPermitted(int phase, Order order, float wholeCase) {
+    if (order == Order::None) return;
+    SetCase(wholeCase, order);
+    startLoss = order == Order::LagLead || order == Order::LagLag ? lost : 0;
+    endGain = order == Order::LagLead ? 0 : extension;
+    if (order == Order::LeadLead && Green(m.timer) < Duration(opposingLeft))
+        startLoss = std::min(lost, std::max(0.0f, Duration(opposingLeft) - Green(m.timer) + lost - extension));
+    if (order == Order::LagLag) endGain = std::min(extension, std::max(0.0f, Duration(opposing) - Green(own)));
+    if (e.PhaseDallasN[phase] == 1) return SetDallas();
+
+    switch (order) {
+    case Order::LeadLead: {
+        const float end = Duration(opposing) - e.TimerIntergreen[own] + extension;
+        const float longer = Duration(m.timer) - Duration(opposingLeft); // than the opposing left turn
+        if (longer > 0)
+            Set(end - startLoss, end - queue);
+        else
+            Set(Green(own) - startLoss + extension, std::min(end - queue, end + longer));
+        break;
+    }
+    case Order::LeadLag: {
+        const float left = Green(own) - Duration(o.protectedTimer) + extension;
+        Set(left, left - queue);
+        break;
+    }
+    case Order::LagLead:
+        Set(Green(opposing) - Duration(opposingLeft) - lost, Green(opposing) - std::max(queue, Duration(opposingLeft)));
+        break;
+    case Order::LagLag: {
+        const float shorter = std::min(Green(own), Green(opposing));
+        green = shorter - lost + endGain;
+        unblocked = Within(shorter - queue + endGain, green);
+        break;
+    }
+    case Order::None: break;
+    }
+}
+
+// Two leading left turns cannot both hold a lane that through vehicles stand in.
+void PermittedPeriod::SetSharedProtectedPermitted() {
+    const int phase = e.TimerPhaseAssign[o.protectedTimer][0];
+    Order order = OrderOf(phase);
+    if (order == Order::LeadLead) order = OpposingLags() ? Order::LeadLag : Order::None;
+    SetProtectedPermitted(phase, order, e.caseNo[m.timer]);
+}
+
+} // namespace
+
+void SignalizedEngine::SetPermittedLeftPeriods() {
+    float unblocked[9] = {};
+    for (int timer = 1; timer <= 8; ++timer)
+        if (const TimerMovements m = MovementsOf(timer); m.HasLanes()) unblocked[timer] = PermittedPeriod(*this, m).Unblocked();
+    const auto orNone = [](float time) { return time < 1e-20f ? 0 : time; };
+    for (int timer = 1; timer <= 8; ++timer)
+        TimerPermServeTime[timer] = (orNone(TimerPermServeTime[timer]) + orNone(unblocked[timer])) * 0.5f;
 }
 
 // How long the through vehicles in a shared lane move freely before the first left turn stops to wait for a gap.

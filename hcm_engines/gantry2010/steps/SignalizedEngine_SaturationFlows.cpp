@@ -137,94 +137,136 @@ void SignalizedEngine::ProtectedRightTurnFlows() {
     }
 }
 
-void SignalizedEngine::SharedLaneFlows(const TimerMovements& m, float greenPermitted, float greenOther, float opposingFlow,
-                                       float opposingApproachFlow, int laneCase) {
-    const int t = m.timer;
-    const float EL = LeftTurnEquivalency, ER = RightTurnEquivalency / PedBikeFactor(m.R);
-    const float sT = IntSatFlowN[m.T], fluT = IntLaneUseFactorN[m.T];
-    const float fpbL = IntParkBusSatFlowAdjN[m.L], fpbT = IntParkBusSatFlowAdjN[m.T], fpbR = IntParkBusSatFlowAdjN[m.R];
-    const bool split = laneCase == 11 || laneCase == 12, protectedToo = laneCase >= 13;
-    const bool rightsShare = laneCase % 2 == 0, oneLaneForAll = rightsShare && m.lanesT == 1, lefts = m.vL > 0;
+namespace {
 
-    // How the green divides; a split phase has no opposing traffic and serves the lane throughout.
-    const float protectedGreen = protectedToo ? greenOther : 0;
-    const float B = !split && (lefts || protectedToo) ? std::max(0.0f, greenPermitted) : greenOther;
-    const float W = B + protectedGreen;
-    float gf = 0, gu = B, Ep = 1, k = 1;
-    BlockedLane blocked;
-    if (split) {
-        Ep = opposingApproachFlow < 0.001f ? EL / PedBikeFactor(m.L) : EL;
-    } else {
-        gf = std::min(B, TimerTimeToFirstBlk[t]);
-        gu = std::min({B, TimerPermServeTime[t], B - gf});
-        TimerPermSatFlow[t] = lefts ? PedBikeFactor(m.L) * PermittedLeftSatFlow(opposingFlow) : 0;
-        if (lefts) {
-            Ep = std::max(1.0f, SatFlowRate / TimerPermSatFlow[t]);
-            k = Ratio(0.91f * B + protectedGreen, W);
-        }
-        blocked = SharedLaneBlockingFlow(m.L, sT, lefts ? TimerPortionLeftsInsideLane[t] : 0, B, gu, gf);
+// The saturation flows of through lanes that left turns share, with the turns spread over the lanes as drivers do.
+class SharedLeftLaneFlows {
+public:
+    SharedLeftLaneFlows(SignalizedEngine& engine, const TimerMovements& movements, int laneCase)
+        : e(engine), m(movements), laneCase(laneCase) {}
+
+    void SetForSplitPhase(float wholeGreen, float opposingApproachFlow);
+    void SetForPermittedTurns(float greenPermitted, float greenOther, float opposingFlow);
+
+private:
+    void BalanceLanes(float sneakers);
+    float LaneFactor(float leftEquivalent) const { // what turns leave of the shared lane's flow
+        return common / (1 + PL * (leftEquivalent - 1) + (oneLaneForAll ? PR * (rightEquivalent - 1) : 0));
     }
+    void Store(float sharedLane, float rightLane, float besideShared);
+
+    SignalizedEngine& e;
+    const TimerMovements m;
+    const int laneCase, t = m.timer;
+    const bool rightsShare = laneCase % 2 == 0, oneLaneForAll = rightsShare && m.lanesT == 1;
+    const float sT = e.IntSatFlowN[m.T], laneUse = e.IntLaneUseFactorN[m.T];
+    const float kerbL = e.IntParkBusSatFlowAdjN[m.L], kerbT = e.IntParkBusSatFlowAdjN[m.T], kerbR = e.IntParkBusSatFlowAdjN[m.R];
+    const float common = oneLaneForAll ? kerbT * kerbR : 1; // buses and parking weigh on the only lane
+    const float rightEquivalent = e.RightTurnEquivalency / e.PedBikeFactor(m.R);
+    float (&satFlow)[4] = e.TimerMvmtSatFlow[t];
 
     const float volume = m.vT + m.vL + (rightsShare ? m.vR : 0);
-    float PL = m.vL / (volume + 0.0001f), PR = rightsShare ? m.vR / (volume + 0.0001f) : 0;
-    if (m.lanesT > 1) {
-        float ownRights = 0;
-        LaneVolumeBalance(*this, {m.L, m.T, m.R},
-                          {0, 1, m.lanesT - 1 - int(rightsShare), int(rightsShare), rightsShare ? 0 : m.lanesR},
-                          {protectedGreen, B, gf, gu}, {Ep, blocked.equivalent}, split ? 0 : Sneakers)
-            .Solve(PL, rightsShare ? PR : ownRights);
+    float PL = m.vL / (volume + 0.0001f), PR = rightsShare ? m.vR / (volume + 0.0001f) : 0; // turns in the shared lanes
+
+    float permitted = 0, protectedGreen = 0; // s
+    float beforeBlock = 0, unblocked = 0;    // s, parts of the permitted green
+    float permittedEquivalent = 1;           // through cars per left turn
+    BlockedLane blocked;
+};
+
+void SharedLeftLaneFlows::BalanceLanes(float sneakers) {
+    if (m.lanesT <= 1) return;
+    float none = 0;
+    const int turning = rightsShare ? 2 : 1;
+    LaneVolumeBalance(e, {m.L, m.T, m.R}, {0, 1, m.lanesT - turning, int(rightsShare), rightsShare ? 0 : m.lanesR},
+                      {protectedGreen, permitted, beforeBlock, unblocked}, {permittedEquivalent, blocked.equivalent}, sneakers)
+        .Solve(PL, rightsShare ? PR : none);
+}
+
+void SharedLeftLaneFlows::SetForSplitPhase(float wholeGreen, float opposingApproachFlow) {
+    permitted = unblocked = wholeGreen;
+    permittedEquivalent = e.LeftTurnEquivalency / (opposingApproachFlow < 0.001f ? e.PedBikeFactor(m.L) : 1);
+    BalanceLanes(0);
+
+    const float fL = kerbL * LaneFactor(permittedEquivalent);
+    const float fR = oneLaneForAll ? fL : kerbR / (1 + PR * (rightEquivalent - 1));
+    satFlow[1] = PL * fL * sT;
+    satFlow[3] = PR * fR * sT;
+    if (oneLaneForAll)
+        satFlow[2] = (1 - PL - PR) * fL * sT;
+    else if (rightsShare)
+        satFlow[2] = (float(m.lanesT - 2) * laneUse + (1 - PR) * fR + (1 - PL) * fL) * sT * kerbT;
+    else
+        satFlow[2] = (float(m.lanesT - 1) * laneUse + (1 - PL) * fL) * sT * kerbT;
+    Store(fL * sT, fR * sT, 1);
+}
+
+void SharedLeftLaneFlows::SetForPermittedTurns(float greenPermitted, float greenOther, float opposingFlow) {
+    const bool lefts = m.vL > 0, protectedToo = laneCase >= 13;
+    permitted = lefts || protectedToo ? std::max(0.0f, greenPermitted) : greenOther;
+    protectedGreen = protectedToo ? greenOther : 0;
+    beforeBlock = std::min(permitted, e.TimerTimeToFirstBlk[t]);
+    unblocked = std::min({permitted, e.TimerPermServeTime[t], permitted - beforeBlock});
+    const float whole = permitted + protectedGreen;
+
+    float beside = 1; // what lane changes leave of the flow in the other lanes
+    e.TimerPermSatFlow[t] = 0;
+    if (lefts) {
+        e.TimerPermSatFlow[t] = e.PedBikeFactor(m.L) * e.PermittedLeftSatFlow(opposingFlow);
+        permittedEquivalent = std::max(1.0f, e.SatFlowRate / e.TimerPermSatFlow[t]);
+        beside = Ratio(0.91f * permitted + protectedGreen, whole);
     }
+    blocked = e.SharedLaneBlockingFlow(m.L, sT, lefts ? e.TimerPortionLeftsInsideLane[t] : 0, permitted, unblocked, beforeBlock);
+    BalanceLanes(e.Sneakers);
 
-    const float rights = PR * (ER - 1), otherTurn = oneLaneForAll ? rights : 0;
-    const float common = oneLaneForAll ? fpbT * fpbR : 1; // parking and buses weigh on the only lane
-    const float fp = common / (1 + PL * (Ep - 1) + otherTurn), fs = common / (1 + PL * (EL - 1) + otherTurn);
-    const float ff = common / (1 + otherTurn), rb = Ratio(blocked.satFlow, sT);
+    // The lane's greens, counted in seconds of full flow
+    const float fp = LaneFactor(permittedEquivalent), fs = LaneFactor(e.LeftTurnEquivalency);
+    const float ff = oneLaneForAll ? common / (1 + PR * (rightEquivalent - 1)) : 1;
+    const float free = beforeBlock * ff;
+    const float mixed = protectedGreen * fs + unblocked * fp + blocked.time * Ratio(blocked.satFlow, sT) * common;
+    const float fR = kerbR / (1 + PR * (rightEquivalent - 1)) * (protectedToo ? 1 : beside);
 
-    float(&satFlow)[4] = TimerMvmtSatFlow[t];
-    float sharedLane, fR = fpbR / (1 + rights);
-    if (split) {
-        const float fL = fpbL * fp;
-        if (oneLaneForAll) fR = fL;
-        satFlow[1] = PL * fL * sT;
-        if (oneLaneForAll)
-            satFlow[2] = (1 - PL - PR) * fL * sT;
-        else if (rightsShare)
-            satFlow[2] = (float(m.lanesT - 2) * fluT + (1 - PR) * fR + (1 - PL) * fL) * sT * fpbT;
-        else
-            satFlow[2] = (float(m.lanesT - 1) * fluT + (1 - PL) * fL) * fpbT * sT;
-        satFlow[3] = PR * fR * sT;
-        sharedLane = fL * sT;
+    satFlow[1] = Ratio(PL * mixed, whole) * sT;
+    if (oneLaneForAll) {
+        satFlow[2] = Ratio((1 - PR) * free + (1 - PL - PR) * mixed, whole) * sT;
+        satFlow[3] = Ratio(PR * (free + mixed), whole) * sT;
     } else {
-        if (!protectedToo) fR *= k;
-        const float served = protectedGreen * fs + gu * fp + blocked.time * rb * common; // s of full flow, with left turns
-        const float before = gf * ff;
-        satFlow[1] = Ratio(PL * served, W) * sT;
-        satFlow[3] = oneLaneForAll ? Ratio(PR * (before + served), W) * sT : PR * fR * sT;
-        const float throughs = oneLaneForAll ? (1 - PR) * before + (1 - PL - PR) * served : before + (1 - PL) * served;
-        satFlow[2] = Ratio(throughs, W) * sT;
-        if (!rightsShare)
-            satFlow[2] += float(m.lanesT - 1) * k * fluT * sT;
-        else if (!oneLaneForAll)
-            satFlow[2] += ((1 - PR) * fR + float(m.lanesT - 2) * k * fluT) * sT * fpbT;
-        sharedLane = Ratio(served + before, W) * sT;
-        TimerGdiffSatFlow[t] = blocked.satFlow;
-        TimerSharedSatFlowS_in[t] = fp * sT;
-        if (protectedToo) TimerSharedSatFlowS_in_prot[t] = fs * sT;
-        if (oneLaneForAll) TimerSharedSatFlowS_out[t] = ff * sT;
+        satFlow[2] = Ratio(free + (1 - PL) * mixed, whole) * sT;
+        satFlow[2] += rightsShare ? ((1 - PR) * fR + float(m.lanesT - 2) * beside * laneUse) * sT * kerbT
+                                  : float(m.lanesT - 1) * beside * laneUse * sT;
+        satFlow[3] = PR * fR * sT;
     }
+    e.TimerGdiffSatFlow[t] = blocked.satFlow;
+    e.TimerSharedSatFlowS_in[t] = fp * sT;
+    if (protectedToo) e.TimerSharedSatFlowS_in_prot[t] = fs * sT;
+    if (oneLaneForAll) e.TimerSharedSatFlowS_out[t] = ff * sT;
+    const float sharedLane = Ratio(mixed + free, whole) * sT;
+    Store(sharedLane, oneLaneForAll ? sharedLane : fR * sT, beside);
+}
 
-    TimerPortionLeftsInsideLane[t] = PL;
-    if (rightsShare) TimerPortionRightsOutsideLane[t] = PR;
-    float through = fluT * sT;
-    if (PL > 0) through *= k;
-    if (rightsShare || (laneCase == 11 && PL <= 0)) through *= fpbT;
-    const float satOnly = laneCase == 7 || laneCase == 13 ? sT : fpbT * sT;
-    LayOutSharedLanes(m, {PL, PR, volume, sharedLane, through, oneLaneForAll ? sharedLane : fR * sT, satOnly}, Layout::Refresh);
-    if (!rightsShare) {
-        const float perLane = ExclusiveRightFlow(m.R);
-        SetLaneGroup(t, 3, {}, perLane, m.lanesR, m.vR, Layout::Refresh);
-        satFlow[3] = float(m.lanesR) * perLane;
-    }
+void SharedLeftLaneFlows::Store(float sharedLane, float rightLane, float beside) {
+    e.TimerPortionLeftsInsideLane[t] = PL;
+    if (rightsShare) e.TimerPortionRightsOutsideLane[t] = PR;
+    float through = laneUse * sT;
+    if (PL > 0) through *= beside;
+    if (rightsShare || (laneCase == 11 && PL <= 0)) through *= kerbT;
+    const float onlyLane = laneCase == 7 || laneCase == 13 ? sT : kerbT * sT;
+    e.LayOutSharedLanes(m, {PL, PR, volume, sharedLane, through, rightLane, onlyLane}, Layout::Refresh);
+    if (rightsShare) return;
+    const float perLane = e.ExclusiveRightFlow(m.R);
+    e.SetLaneGroup(t, 3, {}, perLane, m.lanesR, m.vR, Layout::Refresh);
+    satFlow[3] = float(m.lanesR) * perLane;
+}
+
+} // namespace
+
+void SignalizedEngine::SharedLaneFlows(const TimerMovements& m, float greenPermitted, float greenOther, float opposingFlow,
+                                       float opposingApproachFlow, int laneCase) {
+    SharedLeftLaneFlows flows(*this, m, laneCase);
+    if (laneCase == 11 || laneCase == 12)
+        flows.SetForSplitPhase(greenPermitted, opposingApproachFlow);
+    else
+        flows.SetForPermittedTurns(greenPermitted, greenOther, opposingFlow);
 }
 
 // A right turn in the through lanes, beside a left turn with lanes of its own or none.
