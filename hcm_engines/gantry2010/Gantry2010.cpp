@@ -28,7 +28,7 @@ bool CanFollow(const T_HCM_SIGNAL_IN& r) {
 
 } // namespace
 
-extern "C" __attribute__((visibility("default"))) int HCM_Signalized(T_HCM_SIGNAL_IN* record) {
+extern "C" [[gnu::visibility("default")]] int HCM_Signalized(T_HCM_SIGNAL_IN* record) {
     if (!record || !CanFollow(*record)) return Refused;
     SignalizedEngine engine(*record);
     engine.Compute();
