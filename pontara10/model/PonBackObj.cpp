@@ -35,8 +35,8 @@ RectInfo TBackObj::GetBackObjRect() const {
     return rect;
 }
 
-void TBackObj::SetBackObjBitmap(double left, double top, double right, double bottom, double feetPerPixelX,
-                                double feetPerPixelY) {
+void TBackObj::SetBackObjBitmap(double left, double top, double right, double bottom, double feetPerPixelX, double feetPerPixelY,
+                                const SIM_LatLon& point1, const SIM_LatLon& point2) {
     mBackObjType = btJPEG;
     mBackObjLeft = left;
     mBackObjTop = top;
@@ -44,6 +44,10 @@ void TBackObj::SetBackObjBitmap(double left, double top, double right, double bo
     mBackObjBottom = bottom;
     mFeetPerPixelX = std::abs(feetPerPixelX);
     mFeetPerPixelY = std::abs(feetPerPixelY);
+    mBackObjPoint1Lat = point1.Latitude;
+    mBackObjPoint1Lon = point1.Longitude;
+    mBackObjPoint2Lat = point2.Latitude;
+    mBackObjPoint2Lon = point2.Longitude;
 }
 
 void TBackObj::SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top, double feetPerPixelX,
@@ -59,6 +63,35 @@ void TBackObj::SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, d
 void TBackObj::SetColor(int32_t color) {
     if (mBackObjType == btSHP && color != mBackObjColor) mBackObjScene.reset();
     mBackObjColor = color;
+}
+
+namespace {
+
+// What could be read stays, even when the rest is damaged.
+template <typename Read> std::shared_ptr<SIM_BackScene> ReadBackScene(const TBackObj& object, const char* category, Read read) {
+    const auto scene = std::make_shared<SIM_BackScene>();
+    bool whole = false;
+    try {
+        whole = read(*scene) == 0;
+    } catch (const ArithmeticError&) {}
+    if (!whole) AddToActivityLog(category, "Error reading file " + FromDisplay(object.mBackObjFilename.string()));
+    return scene;
+}
+
+} // namespace
+
+void TBackObj::ReadBackObjFromDXF(bool metric) {
+    mBackObjType = btDXF;
+    mBackObjScene =
+        ReadBackScene(*this, "DXF", [&](SIM_BackScene& scene) { return scene.DXFIn(mBackObjFilename, metric ? 1 : 0); });
+    ExtendBackObjToBackScene();
+}
+
+void TBackObj::ReadBackObjFromSHP(bool metric) {
+    mBackObjType = btSHP;
+    mBackObjScene = ReadBackScene(
+        *this, "SHP", [&](SIM_BackScene& scene) { return scene.GISIn(mBackObjFilename, metric ? 10 : 1, mBackObjColor); });
+    ExtendBackObjToBackScene();
 }
 
 void TBackObj::ExtendBackObjToBackScene() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "PonPoints.h"
 #include <cstdint>
 #include <filesystem>
 #include <memory>
@@ -30,9 +31,14 @@ struct TBackObj {
     bool IsBackObjDifferent(const TBackObj& other) const;
     RectInfo GetBackObjRect() const; // in whole network units
 
-    void SetBackObjBitmap(double left, double top, double right, double bottom, double feetPerPixelX, double feetPerPixelY);
+    // A picture, with its two geographic corners where they are known.
+    void SetBackObjBitmap(double left, double top, double right, double bottom, double feetPerPixelX, double feetPerPixelY,
+                          const SIM_LatLon& point1 = {kNoDegrees, kNoDegrees},
+                          const SIM_LatLon& point2 = {kNoDegrees, kNoDegrees});
     void SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top, double feetPerPixelX, double feetPerPixelY);
-    void SetColor(int32_t color);    // a shapefile is read again in its new colour
+    void SetColor(int32_t color); // a shapefile is read again in its new colour
+    void ReadBackObjFromDXF(bool metric);
+    void ReadBackObjFromSHP(bool metric);
     void ExtendBackObjToBackScene(); // the rectangle becomes that of what was read
 };
 

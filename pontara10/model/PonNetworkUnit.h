@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+class IniFile;
 class TCApproach;
 class TCDetectTemplate;
 class TCLaneGroup;
@@ -125,7 +126,8 @@ public:
 
     // The side settings file (".sim") beside a network's file; "nofile.sim" for a network without a name
     static std::filesystem::path SideSettingsPath(const std::filesystem::path& network);
-    std::filesystem::path SideSettingsPath() const { return SideSettingsPath(NetworkFileName); }
+    IniFile CreateNetIniFileObject() const; // on this network's
+    static IniFile NetDefaultsIniFile();    // "defaults.sim", what new networks begin with
 
     // The network's file. What went wrong has been shown or logged through the host.
     //

@@ -51,7 +51,7 @@ TCNetwork::LoadResult TCNetwork::LoadFile(const std::filesystem::path& name) {
         const int recordsEnd = file.Tell();
         ReadTail(file);
         NetworkFileName = name;
-        if (mNetworkFileVersion >= 70) mNetBackObjList.ReadFromSTX(IniFile(SideSettingsPath()), kBackgroundSection);
+        if (mNetworkFileVersion >= 70) mNetBackObjList.ReadFromSTX(CreateNetIniFileObject(), kBackgroundSection);
         AttachOldBitmap();
         DetachOldDrawing(file, recordsEnd);
         UpgradeSettings();
@@ -102,7 +102,7 @@ void TCNetwork::ReadObjects(RecordReader& reader) {
         else
             created.Install(std::move(object), reader);
     }
-    reader.Drop("what followed the file's end");
+    reader.Drop("what should follow up to the end of the records");
 }
 
 // ---- what a damaged file may hold where others rely on it ----
@@ -131,7 +131,11 @@ void TCNetwork::RepairNodes(RecordReader& reader) {
             reader.Drop("the timing plan of node " + std::to_string(node->mNodeId));
             static_cast<TCSignal&>(*node).MakeOwnPlan();
         }
-        if (mNetworkFileVersion <= 70) node->UpdatetoVer7();
+        try {
+            if (mNetworkFileVersion <= 70) node->UpdatetoVer7();
+        } catch (const ArithmeticError& problem) {
+            reader.Drop("what version 7 needs of node " + std::to_string(node->mNodeId) + ", " + problem.Message);
+        }
     }
     mMaxNodeId = std::max(mMaxNodeId, highest);
 }

@@ -239,3 +239,11 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     const std::string extension = LowerCase(network.extension().string());
     return std::filesystem::path(network).replace_extension(extension == ".po6" ? ".ql6" : extension == ".po7" ? ".ql7" : ".sim");
 }
+
+IniFile TCNetwork::CreateNetIniFileObject() const {
+    return IniFile(SideSettingsPath(NetworkFileName));
+}
+
+IniFile TCNetwork::NetDefaultsIniFile() {
+    return IniFile(ProgramDataPath("defaults.sim"));
+}

@@ -183,6 +183,19 @@ TEST_F(NetworkFileTest, ARefusedFileLeavesTheNetworkAndItsName) {
     EXPECT_THAT(host.log, testing::Contains("Load: Unrecognized File Format"));
 }
 
+TEST_F(NetworkFileTest, TheSampleNetworksAreSound) {
+    for (const char* name : {"Harbor Boulevard.pon", "Downtown.pon"}) {
+        SCOPED_TRACE(name);
+        const std::string bytes = BytesOf(fs::path(SUITE_SOURCE_DIR) / "resources/samples" / name);
+        TCNetwork net(StoredClasses(), host);
+        ASSERT_EQ(Load(net, bytes), Result::Loaded);
+        for (const auto& node : net.nodes)
+            if (node) node->CheckLinks();
+        EXPECT_TRUE(Saved(net) == bytes);
+    }
+    EXPECT_THAT(host.log, testing::IsEmpty());
+}
+
 // ---- damaged files ----
 
 TEST_F(NetworkFileTest, WhatIsWholeOfADamagedFileIsThere) {
@@ -276,7 +289,10 @@ TEST_F(NetworkFileTest, ADrawingInsideAnOldFileBecomesAFile) {
     ASSERT_EQ(read.mNetBackObjList.Count(), 1);
     const TBackObj& drawing = read.mNetBackObjList.GetBackObj(0);
     EXPECT_EQ(drawing.mBackObjFilename, folder / "loaded 2.dxf");
-    EXPECT_THAT(BytesOf(drawing.mBackObjFilename), testing::HasSubstr("LINE"));
+    TBackObj again;
+    again.mBackObjFilename = drawing.mBackObjFilename;
+    again.ReadBackObjFromDXF(false);
+    EXPECT_NEAR(again.mBackObjRight, 700, 10);
     EXPECT_NEAR(drawing.mBackObjLeft, -500, 10);
     EXPECT_NEAR(drawing.mBackObjTop, 900, 10);
     EXPECT_FALSE(read.mAttachedDXF);
@@ -295,6 +311,18 @@ TEST_F(NetworkFileTest, BackgroundsStandInTheSideFile) {
     ASSERT_EQ(read.mNetBackObjList.Count(), 1);
     EXPECT_FALSE(read.mNetBackObjList.GetBackObj(0).IsBackObjDifferent(plan));
     EXPECT_EQ(read.mNetBackObjList.GetBackObj(0).mBackObjPoint1Lat, 47.123456789);
+
+    // Numbers of other programs are taken as they must be meant; a map tile has no extension and comes from elsewhere.
+    WriteBytes(folder / "a.sim", "[Back70:]\r\nNumber=2\r\nBackInfo0=2;C:\\maps\\tile;0;0;0;0;1;1;0;0;\r\n"
+                                 "BackInfo1=2;C:\\maps\\PLAN.DXF;100.00;50.00;40.00;70.00;20000;-0.5;255;1;\r\n");
+    ASSERT_EQ(read.LoadFile(folder / "a.pon"), Result::Loaded);
+    ASSERT_EQ(read.mNetBackObjList.Count(), 1);
+    const TBackObj& picture = read.mNetBackObjList.GetBackObj(0);
+    EXPECT_EQ(picture.mBackObjFilename, folder / "plan.dxf");
+    EXPECT_EQ((std::vector{picture.mBackObjRight, picture.mBackObjBottom, picture.mFeetPerPixelX, picture.mFeetPerPixelY}),
+              (std::vector{160.0, 30.0, 1.0, 0.5}));
+    EXPECT_TRUE(picture.mBackObjHide);
+    EXPECT_EQ(picture.mBackObjPoint1Lat, kNoDegrees);
 }
 
 } // namespace
