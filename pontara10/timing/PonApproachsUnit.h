@@ -19,8 +19,6 @@ using UnsignalisedLanes = IndexedArray<double, 1, 4>;
 // An approach with its side of the calculation: volumes assigned to lane groups, the opposing flow, capacity utilisation.
 class TSApproach : public TCApproach {
 public:
-    void CreateB(TBaseClass* ownerNode, int id, TCNetwork& net) override;
-    void CreateFromFile(RecordReader& reader, int size) override;
     void Assign(TCNode& owner, const TCApproach& source) override;
     void SetData(int dat, eAprItem item) override;
     int DiagramSpace(bool bReverse) override;
