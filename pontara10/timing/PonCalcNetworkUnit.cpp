@@ -45,6 +45,7 @@ const ObjClasses& CalculationClasses() {
         table.make[OT_UNSIG] = New<TSUnsig>;
         table.make[OT_PHASE] = New<TSPhase>;
         table.make[OT_TIME_PLAN] = New<TSTimePlan>;
+        table.CalcIntersectionAdjustedFlows = CalcIntersectionAdjustedFlows;
         return table;
     }();
     return classes;

@@ -94,10 +94,7 @@ public:
     std::unique_ptr<INodeResults> mHCM2010, mHCM6th; // of the last analysis
 };
 
-class TSUnsig : public TCUnsig, public IntersectionICU {
-public:
-    void RecalcStage1(int stage) override;
-};
+class TSUnsig : public TCUnsig, public IntersectionICU {};
 
 inline TSSignal* AsSignal(TCNode* node) {
     return node && node->IsSignal() ? static_cast<TSSignal*>(node) : nullptr;

@@ -1,0 +1,230 @@
+#include "PonApproachIds.h"
+#include "PonNodeSUnit.h"
+
+// ---- intervals ----
+
+void TSSignal::CalcSigIntervals(TSigIntervals& intervals, bool actuated) const {
+    const TSTimePlan& plan = *SPlan();
+    intervals.Start(actuated ? plan.actCycles[kAveraged] : plan.mTimePlanCycle, plan.GetRefOffset(actuated));
+    const auto forServedPhases = [&](auto action) {
+        for (int p = 1; p <= kMaxPhaseId; ++p) {
+            const TSPhase* phase = plan.GetPhaseObject(p);
+            if (!phase) continue;
+            const int start = actuated ? phase->actinfo[kAveraged].mActInfoPhaseOffset : phase->mPhaseOffset;
+            const int duration = actuated ? phase->GetActSplit(kAveraged) : phase->mExtendedSplit;
+            if (duration != 0) action(*phase, start, duration);
+        }
+    };
+    forServedPhases([&](const TSPhase& phase, int start, int duration) {
+        intervals.UpdateOrAddSigInterval(ModCycle(start + duration, intervals.mSigIntervalsCycle), phase.PhaseYelPlusRedTime(),
+                                         phase.mPhaseAllRedtime);
+    });
+    forServedPhases([&](const TSPhase& phase, int start, int duration) {
+        intervals.SetSigIntervalsRingPhase(phase.mPhaseId, start, plan.mTimePlanRings[phase.mPhaseId], duration);
+    });
+}
+
+// ---- the phase that stands for a movement ----
+
+TSSignal::PrimePhase TSSignal::GetPrimePhaseId(int approach, int movement) const {
+    PrimePhase prime;
+    SIM_ControlPhaseIds phases{};
+    if (approach >= kPedColumnId) {
+        phases[SIM_PROTECTED] = SPlan()->mTimePlanPedHoldPhases[IsHoldColumnId(approach) ? 1 : 0];
+    } else {
+        prime.group = GetSSignalLaneGroup(approach, movement);
+        if (!prime.group) return prime;
+        phases = prime.group->mControlPhaseIds;
+    }
+    for (int i = 0; i < 4; ++i) {
+        prime.phaseIds[i] = phases[SIM_PROTECTED][i];
+        prime.phaseIds[4 + i] = phases[SIM_PERMITTED][i];
+    }
+    for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) {
+        for (int i = 0; i < 4; ++i)
+            if (phases[kind][i] > 0) {
+                prime.phase = phases[kind][i];
+                prime.kind = kind;
+            }
+        if (prime.phase != 0) break;
+    }
+    prime.single = phases[prime.kind][1] <= 0;
+    return prime;
+}
+
+// ---- conflicts ----
+
+bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach, int movement) const {
+    const TSTimePlan& plan = *SPlan();
+    const int destination = GetSSignalLaneGroup(approach, movement)->mDestinationApproachId;
+    const int ownTurn = ApproachStepsBetween(approach, destination);
+    const int ring = phase >= 1 ? plan.mTimePlanRings[phase] : 1;
+    const int barrier = phase >= 1 ? plan.mTimePlanBarriers[phase] : 1;
+
+    const auto conflictsWith = [&](const SIM_PhaseIdsBlock& phases) {
+        for (int i = 0; i < 4; ++i) {
+            const int other = phases[i];
+            if (other == 0) continue;
+            if (other == phase || other < 0 || phase < 0) return true; // a free movement never stops
+            if (plan.mTimePlanRings[other] != ring && plan.mTimePlanBarriers[other] == barrier) return true;
+        }
+        return false;
+    };
+
+    for (int from = 1; from <= 9; ++from) {
+        if (GetAdjacentNodeId(from) <= 0) continue;
+        for (int m = 1; m <= 6; ++m) {
+            const TSLaneGroup* other = SLaneGroup(*this, from, m);
+            if (!other) continue;
+            const int otherLeg = ApproachStepsBetween(approach, from);
+            const int otherExit = ApproachStepsBetween(approach, other->mDestinationApproachId);
+            const int otherTurn = ApproachStepsBetween(from, other->mDestinationApproachId);
+            const bool crosses =
+                (0 < otherLeg && otherLeg <= ownTurn && otherExit >= ownTurn) || (otherLeg > ownTurn && otherExit <= ownTurn);
+            if (!crosses) continue;
+            const bool merges = other->mDestinationApproachId == destination;
+            const bool opposes = 3 <= otherLeg && otherLeg <= 5;
+            // Who turns permitted waits for the other; that is no conflict of phases.
+            const bool thisYields =
+                use == SIM_PERMITTED && ((merges && ownTurn > otherTurn) || (ownTurn <= 4 && ownTurn < otherLeg && opposes));
+            if (thisYields) continue;
+            const bool otherYields = (merges && ownTurn < otherTurn) || (otherTurn <= 4 && otherExit >= ownTurn && opposes);
+            if (conflictsWith(other->ProtPhases()) || (!otherYields && conflictsWith(other->PermPhases()))) return true;
+        }
+    }
+    return false;
+}
+
+bool TSSignal::PhaseBlockConflicts(std::span<const int32_t> phases, SIM_ProtPermPhaseType use, int approach, int movement) const {
+    if (approach > 9) return false;
+    for (const int phase : phases)
+        if ((phase > 0 || phase == -1) && PhaseConflicts(phase, use, approach, movement)) return true;
+    return false;
+}
+
+// ---- the main street changes its direction ----
+
+namespace {
+
+// The phases that the approaches of a signal get when the other street becomes the main one.
+class Rephasing {
+public:
+    Rephasing(const TSSignal& a_signal, int a_orientation) : signal(a_signal), orientation(a_orientation) {}
+
+    TSSignal::PhaseMapping Map() const {
+        TSSignal::PhaseMapping mapping{};
+        ForEachApproach(signal, [&](TSApproach& approach) {
+            const int main = approach.FindMainDirection();
+            const TSLaneGroup* through = main >= 1 && main <= 6 ? approach.GetLG(main) : nullptr;
+            if (!through) return;
+            auto& phases = mapping[approach.mApproachId];
+            for (int m = main - 1; m >= 1; --m)
+                if (approach.GetLG(m) && approach.IsPhaseable(m)) phases[m] = Left(*approach.GetLG(m), *through);
+            for (int m = main + 1; m <= 6; ++m)
+                if (approach.GetLG(m) && approach.IsPhaseable(m)) phases[m] = Right(*approach.GetLG(m), *through);
+            phases[main] = {};
+            if (approach.IsPhaseable(main) || Prot(*through) >= 1) phases[main][SIM_PROTECTED][0] = ThroughPhase(*through);
+        });
+        return mapping;
+    }
+
+private:
+    static int Prot(const TCLaneGroup& group) { return group.PhaseId(SIM_PROTECTED, 0); }
+    int ThroughPhase(const TCLaneGroup& group) const {
+        return signal.GetMovementPhaseId(orientation, group.mLaneGroupApproachId, SIM_THRU_MOVEMENT);
+    }
+    int LeftPhase(const TCLaneGroup& group) const {
+        return signal.GetMovementPhaseId(orientation, group.mLaneGroupApproachId, SIM_LEFT_MOVEMENT);
+    }
+
+    SIM_ControlPhaseIds Left(const TSLaneGroup& left, const TSLaneGroup& through) const {
+        SIM_ControlPhaseIds phases{};
+        const TCLaneGroup* opposing = signal.ReverseLaneGroup(through.mLaneGroupApproachId, through.mLaneGroupDirection);
+        const int prot = Prot(left), perm = left.PhaseId(SIM_PERMITTED, 0);
+        if (prot != 0)
+            phases[SIM_PROTECTED][0] = prot < 0 ? prot : prot == Prot(through) ? ThroughPhase(through) : LeftPhase(left);
+        if (perm == 0)
+            phases[SIM_PERMITTED][0] = prot == 0 ? ThroughPhase(through) : 0;
+        else if (perm == Prot(through))
+            phases[SIM_PERMITTED][0] = ThroughPhase(through);
+        else if (opposing && perm == Prot(*opposing))
+            phases[SIM_PERMITTED][0] = ThroughPhase(*opposing);
+        else
+            phases[SIM_PERMITTED][0] = perm;
+        return phases;
+    }
+
+    SIM_ControlPhaseIds Right(const TSLaneGroup& right, const TSLaneGroup& through) const {
+        SIM_ControlPhaseIds phases{};
+        // A right turn may overlap with the left turn out of the leg that it enters.
+        const TCLaneGroup* overlapping = signal.ReverseLaneGroup(right.mLaneGroupApproachId, right.mLaneGroupDirection);
+        const auto mapped = [&](int phase) {
+            if (phase <= 0) return phase;
+            if (phase == Prot(through)) return ThroughPhase(through);
+            return overlapping && phase == Prot(*overlapping) ? LeftPhase(*overlapping) : phase;
+        };
+        for (int i = 0; i < 4; ++i)
+            for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) phases[kind][i] = mapped(right.mControlPhaseIds[kind][i]);
+        const bool unphased = right.PhaseId(SIM_PERMITTED, 0) == 0 && Prot(right) == 0;
+        if (unphased || (phases[SIM_PROTECTED][0] == 0 && phases[SIM_PERMITTED][1] == 0))
+            phases[SIM_PERMITTED][0] = ThroughPhase(through);
+        return phases;
+    }
+
+    const TSSignal& signal;
+    int orientation;
+};
+
+} // namespace
+
+void TSSignal::SwitchMainStreetOrientation(int orientation) {
+    const PhaseMapping mapping = Rephasing(*this, orientation).Map();
+    NetTrans trans(GetNodeNet());
+    SPlan()->saveForUndo();
+    SPlan()->mTimePlanMainStreetOrientation = orientation;
+    ApplyPhaseMapping(mapping);
+    trans.end();
+}
+
+void TSSignal::ApplyPhaseMapping(PhaseMapping mapping) {
+    TSTimePlan& plan = *SPlan();
+    NetTrans trans(GetNodeNet());
+    plan.saveForUndo();
+
+    // Phases take the settings of those that they replace, as these were before.
+    IndexedArray<std::unique_ptr<TSPhase>, 1, kMaxPhaseId> former;
+    IndexedArray<bool, 1, kMaxPhaseId> kept{};
+    for (int p = 1; p <= kMaxPhaseId; ++p)
+        if (const TSPhase* phase = plan.GetPhaseObject(p)) {
+            former[p] = std::make_unique<TSPhase>();
+            former[p]->CreateSimple(GetNodeNet());
+            former[p]->AssignPhase(*phase);
+        }
+    const auto runs = [&](int phase) { return phase <= kMaxPhaseId && plan.mTimePlanRings[phase] != 0; };
+    const auto replace = [&](int before, int now) {
+        if (!plan.GetPhaseObject(now)) plan.CreateNewPhase(now);
+        if (before == now) kept[now] = true;
+        if ((before != now && kept[now]) || before <= 0 || before > kMaxPhaseId || !former[before]) return;
+        plan.GetPhaseObject(now)->AssignPhase(*former[before]);
+        plan.GetPhaseObject(now)->mPhaseId = static_cast<int16_t>(now);
+    };
+
+    ForEachLaneGroup(*this, [&](TSLaneGroup& group) {
+        const bool extendsOwnPhases = group.IsExtendDefault();
+        for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) {
+            SIM_PhaseIdsBlock& phases = mapping[group.mLaneGroupApproachId][group.mLaneGroupDirection][kind];
+            for (int i = 3; i >= 0; --i) {
+                const int phase = phases[i];
+                if (phase <= 0) continue; // none, or a free movement
+                if (runs(phase))
+                    replace(group.mControlPhaseIds[kind][i], phase);
+                else
+                    PhaseIdsBlockDelete(phases, i);
+            }
+            group.mControlPhaseIds[kind] = phases;
+        }
+        if (extendsOwnPhases) group.SetExtendPhases();
+    });
+    plan.AddToTimePlanChanges(dirSetPhases);
+    trans.end();
+}
