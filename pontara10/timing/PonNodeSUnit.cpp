@@ -28,8 +28,7 @@ void TSSignal::Assign(TCNetwork& owner, const TCNode& source) {
 }
 
 std::string TSSignal::NodeZoneName() const {
-    const TSTimePlan* plan = SPlan();
-    const TCNode* first = plan ? plan->Signal(0) : nullptr;
+    const TCNode* first = SPlan() && !SPlan()->NodeIds().empty() ? GetNodeNet().NetNode(SPlan()->NodeIds()[0]) : nullptr;
     return first ? first->mNodeZone : mNodeZone;
 }
 

@@ -32,7 +32,6 @@ public:
     int DynamicPhaseId(int barrier, int ring, int position) const {
         return mDynamicBarrierRingPosPhases[barrier][ring][position];
     }
-    TSSignal* Signal(int index) const; // of the node list, from 0; null where the node is missing
     std::vector<TSSignal*> Signals() const;
     // All lane groups of all its nodes that carry volume, or into which the user entered some.
     std::vector<TSLaneGroup*> LoadedLaneGroups(bool volumesEntered = false) const;

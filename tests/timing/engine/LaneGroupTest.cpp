@@ -1,0 +1,140 @@
+#include "N1.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+DelayInfo Delays(N1& n1, const char* approach) {
+    n1.net.CalcNetMOEs(0);
+    DelayInfo info;
+    n1.through(approach).CalcLGDelays(info);
+    return info;
+}
+
+} // namespace
+
+// Worked by hand: 50 s of green and clearance less 4 s lost; 2 x 1900 x 0.95 vehicles an hour of green. The queue of 44 s red
+// clears 16.8 s into the green.
+TEST(LaneGroup, TwoLanesUnderPretimedControl) {
+    N1 n1;
+    const DelayInfo info = Delays(n1, "NB");
+    EXPECT_EQ(n1.through("NB").GetSatFlowRateProt(), 3610);
+    EXPECT_EQ(info.gr10, 460);
+    EXPECT_EQ(info.cap, 1845);
+    EXPECT_NEAR(info.x, 0.542, 0.0005);
+    EXPECT_NEAR(info.delay1, 14.862, 0.001);
+    EXPECT_NEAR(info.mTotalDelay, 16.26, 0.01);
+    const auto queues = n1.through("NB").CalcQueueInfo(false, false);
+    EXPECT_EQ(queues.maxQueues[0], 192);
+    EXPECT_EQ(queues.maxQueues[1], 248);
+    EXPECT_FALSE(queues.metered);
+}
+
+TEST(LaneGroup, OneLaneUnderPretimedControl) {
+    N1 n1;
+    const DelayInfo info = Delays(n1, "EB");
+    EXPECT_EQ(info.cap, 760);
+    EXPECT_NEAR(info.x, 0.658, 0.0005);
+    EXPECT_NEAR(info.delay1, 21.96, 0.01);
+    EXPECT_NEAR(info.mTotalDelay, 27.05, 0.01);
+    n1.signal().CalcHCMDelay();
+    EXPECT_NEAR(n1.through("EB").HCM_Delay, 26.41, 0.01);
+}
+
+TEST(LaneGroup, RightTurnsShareTheThroughLanesEvenly) {
+    N1 n1;
+    NetTrans trans(n1.net);
+    NetworkBuilder(n1.net).Leg(5, "NB", {0, 0}, {2, 600}, {1, 400, true});
+    n1.signal().AddToNodeCurrentChanges({dirVol, dirLane});
+    trans.end();
+    TSLaneGroup& right = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_RIGHT_TURN);
+    EXPECT_EQ(n1.through("NB").mLGTotalVolume, 696);
+    EXPECT_EQ(right.mLGTotalVolume, 304);
+    EXPECT_EQ(n1.through("NB").GetDirectionString(), "TR");
+}
+
+// Two signals half a minute apart on a street at 40 mph, both with 30 s of green and clearance in a cycle of 60 s.
+TEST(LaneGroup, PlatoonsArriveWhenTheOffsetSaysSo) {
+    TCalcNetwork net;
+    net.netCycle = 600;
+    NetTrans trans(net, false);
+    NetworkBuilder town(net);
+    town.External(1, -1760, 0);
+    town.Signal(2, 0, 0);
+    town.Signal(3, 1760, 0);
+    town.External(4, 3520, 0);
+    for (const int id : {5, 6}) town.External(id, id == 5 ? 0 : 1760, 1000);
+    for (const int id : {7, 8}) town.External(id, id == 7 ? 0 : 1760, -1000);
+    town.Street("Main Street", 40, {1, 2, 3, 4});
+    town.Street("Ash Street", 30, {5, 2, 7});
+    town.Street("Elm Street", 30, {6, 3, 8});
+    town.Connect();
+    for (const int signal : {2, 3}) {
+        for (const char* leg : {"EB", "WB", "NB", "SB"}) town.Leg(signal, leg, {0, 0}, {1, 600}, {0, 0});
+        town.Timing(signal, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {6, 30}, {4, 30}, {8, 30}});
+        net.NetNode(signal)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
+    }
+    net.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+    trans.end();
+
+    TSSignal& downstream = *AsSignal(net.NetNode(3));
+    TSLaneGroup& group = *SLaneGroup(downstream, NetworkBuilder::Slot("EB"), LN_THRU);
+    const auto delayAt = [&](int offset) {
+        downstream.SetNodeData(offset, itOffset);
+        net.CalcNetMOEs(0);
+        DelayInfo info;
+        group.CalcLGDelays(info);
+        return info.delayControl;
+    };
+    ASSERT_EQ(group.inpFlow.numFlows(), 2);
+    EXPECT_EQ(group.inpFlow.perc10000[1], 10000);
+    EXPECT_EQ(group.inpFlow.tDelay[1], 300);
+    const double met = delayAt(300), missed = delayAt(0), nearlyMet = delayAt(250);
+    EXPECT_LT(met, 8);     // hardly anybody stops
+    EXPECT_GT(missed, 20); // everybody waits for half a minute, less his place in the platoon
+    EXPECT_GT(nearlyMet, met);
+    EXPECT_LT(nearlyMet, missed);
+}
+
+TEST(Intersection, CapacityUtilisation) {
+    N1 n1;
+    CalcIntersectionICU(n1.signal());
+    // SB 600 and WB 700 an hour on a lane of 1900, with 4 s lost each
+    EXPECT_NEAR(n1.signal().ICUTotal, (120 * (600 + 700) / 1900.0 + 8) / 120, 0.0001);
+    for (auto [icu, letter] : {std::pair{0.55, 'A'}, {0.5501, 'B'}, {1.0, 'F'}, {1.0901, 'H'}, {99.99, 'H'}})
+        EXPECT_EQ(ICULevelOfService(icu), letter) << icu;
+}
+
+TEST(Intersection, DelayAndPhases) {
+    N1 n1;
+    n1.net.CalcNetMOEs(0);
+    double delay = 0, sum = 0;
+    std::string los;
+    n1.signal().GetIntLOS(delay, los);
+    for (const auto& [leg, volume] : {std::pair{"NB", 1000}, {"SB", 600}, {"EB", 500}, {"WB", 700}})
+        sum += volume * Delays(n1, leg).mTotalDelay;
+    EXPECT_NEAR(delay, sum / 2800, 0.001);
+    EXPECT_EQ(los, std::string(1, DelayToLOS(delay)));
+
+    const int north = NetworkBuilder::Slot("NB");
+    EXPECT_EQ(n1.signal().GetPrimePhaseId(north, LN_THRU).phase, 2);
+    EXPECT_TRUE(n1.signal().PhaseConflicts(4, SIM_PROTECTED, north, LN_THRU));  // that of the street across
+    EXPECT_FALSE(n1.signal().PhaseConflicts(6, SIM_PROTECTED, north, LN_THRU)); // that of the oncoming traffic
+
+    TSigIntervals intervals;
+    n1.signal().CalcSigIntervals(intervals, false);
+    EXPECT_EQ(intervals.mSigIntervalsNumber, 2);
+    EXPECT_EQ(intervals.intervals[0].finishTime, 0); // the east-west street's; the cycle begins again
+    EXPECT_EQ(intervals.intervals[1].finishTime, 500);
+}
+
+TEST(Intersection, TheMainStreetTurns) {
+    N1 n1;
+    n1.signal().SwitchMainStreetOrientation(1);
+    EXPECT_EQ(n1.through("EB").PhaseId(SIM_PROTECTED, 0), 2);
+    EXPECT_EQ(n1.through("WB").PhaseId(SIM_PROTECTED, 0), 6);
+    EXPECT_EQ(n1.plan().mTimePlanMainStreetOrientation, 1);
+    EXPECT_EQ(n1.phase(2).maxSplit, 400); // the east-west street keeps its 40 s
+    n1.signal().SwitchMainStreetOrientation(0);
+    EXPECT_EQ(n1.through("NB").PhaseId(SIM_PROTECTED, 0), 2);
+    EXPECT_EQ(n1.phase(2).maxSplit, 500);
+}
