@@ -1,6 +1,5 @@
 #pragma once
 #include "IntegerGeometry.h"
-#include <optional>
 
 // Curves are measured at eleven samples, t = 0, 0.1 ... 1, joined by trapezoids. Both kernels share the measure.
 
@@ -25,8 +24,10 @@ constexpr BezierWeights DerivativeWeights(double t) {
 PointInfo BezierPoint(const Bez& curve, const BezierWeights& weights); // rounded
 PlaneVector BezierDerivative(const Bez& curve, const BezierWeights& weights);
 
+// Where a distance along the curve lies: before it, on it at t, or past its end.
 struct CurvePosition {
-    std::optional<double> t; // none when the distance is past the end
-    double length = 0;       // of the whole curve, when it is past the end
+    enum Place : uint8_t { Before, On, Past } place;
+    double t = 0;
+    double length = 0; // of the whole curve, when the distance is past the end
 };
-CurvePosition FindAtDistance(const Bez& curve, double d); // d >= 0
+CurvePosition FindAtDistance(const Bez& curve, double d);

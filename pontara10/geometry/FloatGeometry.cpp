@@ -26,6 +26,27 @@ PointInfoF Difference(const PointInfo& to, const PointInfo& from) {
     return {double(to.x) - from.x, double(to.y) - from.y, double(to.z) - from.z};
 }
 
+PointInfoF PointAt(const Bez& curve, double d, const CurvePosition& position) {
+    switch (position.place) {
+    case CurvePosition::Before: return OnTangent(curve[0], curve[1], d);
+    case CurvePosition::Past: return OnTangent(curve[3], curve[2], position.length - d);
+    case CurvePosition::On: break;
+    }
+    return PointToPointF(BezierPoint(curve, PointWeights(position.t)));
+}
+
+PointInfoF DirectionAt(const Bez& curve, const CurvePosition& position) {
+    const auto& [p0, p1, p2, p3] = curve;
+    switch (position.place) {
+    case CurvePosition::Before: return Difference(p1, p0);
+    case CurvePosition::Past: return Difference(p3, p2);
+    case CurvePosition::On: break;
+    }
+    const BezierWeights weights = DerivativeWeights(position.t);
+    return {100 * weights.Of(p0.x, p1.x, p2.x, p3.x), 100 * weights.Of(p0.y, p1.y, p2.y, p3.y),
+            100 * weights.Of(p0.z, p1.z, p2.z, p3.z)};
+}
+
 } // namespace
 
 PointInfo RoundPointF(const PointInfoF& point) {
@@ -55,26 +76,18 @@ StationInfoF LineFPointToStation(const LineInfoF& line, const PointInfoF& point)
 }
 
 PointInfoF BezierPointAtDistanceF(const Bez& curve, double d) {
-    if (d < 0) return OnTangent(curve[0], curve[1], d);
-    const CurvePosition at = FindAtDistance(curve, d);
-    if (!at.t) return OnTangent(curve[3], curve[2], at.length - d);
-    return PointToPointF(BezierPoint(curve, PointWeights(*at.t)));
+    return PointAt(curve, d, FindAtDistance(curve, d));
 }
 
 PointInfoF BezierDirectionAtDistanceF(const Bez& curve, double d) {
-    const auto& [p0, p1, p2, p3] = curve;
-    if (d < 0) return Difference(p1, p0);
-    const CurvePosition at = FindAtDistance(curve, d);
-    if (!at.t) return Difference(p3, p2);
-    const BezierWeights weights = DerivativeWeights(*at.t);
-    return {100 * weights.Of(p0.x, p1.x, p2.x, p3.x), 100 * weights.Of(p0.y, p1.y, p2.y, p3.y),
-            100 * weights.Of(p0.z, p1.z, p2.z, p3.z)};
+    return DirectionAt(curve, FindAtDistance(curve, d));
 }
 
 bool BezierStationToPointF(const Bez& curve, const StationInfoF& at, PointInfoF& point) {
-    const PointInfoF direction = BezierDirectionAtDistanceF(curve, at.station);
+    const CurvePosition position = FindAtDistance(curve, at.station);
+    const PointInfoF direction = DirectionAt(curve, position);
     LineInfoF line;
-    line.p1 = BezierPointAtDistanceF(curve, at.station);
+    line.p1 = PointAt(curve, at.station, position);
     line.p2 = {line.x1 + direction.x, line.y1 + direction.y, line.z1 + direction.z};
     CalcLineInfoF(line);
     return LineFStationToPointF(line, {0, at.offset}, point);

@@ -19,6 +19,30 @@ double Speed(const Bez& curve, int sample) {
     return std::sqrt(v.x * v.x + v.y * v.y);
 }
 
+PointInfo Difference(const PointInfo& to, const PointInfo& from) {
+    return {SubChk(to.x, from.x), SubChk(to.y, from.y), SubChk(to.z, from.z)};
+}
+
+// Outside the curve its end tangents go on.
+PointInfo PointAt(const Bez& curve, int d, const CurvePosition& position) {
+    switch (position.place) {
+    case CurvePosition::Before: return StationToPoint(LineBetween(curve[0], curve[1]), {d, 0});
+    case CurvePosition::Past: return StationToPoint(LineBetween(curve[3], curve[2]), {Round(position.length - d), 0});
+    case CurvePosition::On: break;
+    }
+    return BezierPoint(curve, PointWeights(position.t));
+}
+
+PointInfo DirectionAt(const Bez& curve, const CurvePosition& position) {
+    switch (position.place) {
+    case CurvePosition::Before: return Difference(curve[1], curve[0]);
+    case CurvePosition::Past: return Difference(curve[3], curve[2]);
+    case CurvePosition::On: break;
+    }
+    const PlaneVector direction = BezierDerivative(curve, DerivativeWeights(position.t));
+    return {Round(100 * direction.x), Round(100 * direction.y), 0};
+}
+
 } // namespace
 
 PointInfo BezierPoint(const Bez& curve, const BezierWeights& weights) {
@@ -32,14 +56,15 @@ PlaneVector BezierDerivative(const Bez& curve, const BezierWeights& weights) {
 }
 
 CurvePosition FindAtDistance(const Bez& curve, double d) {
+    if (d < 0) return {CurvePosition::Before};
     double length = 0, speed = Speed(curve, 0);
     for (int i = 1; i <= steps; ++i) {
         const double nextSpeed = Speed(curve, i), next = length + (speed + nextSpeed) / 20;
-        if (d <= next && next > length) return {i / 10.0 - (next - d) / (next - length) * 0.1, 0};
+        if (d <= next && next > length) return {CurvePosition::On, i / 10.0 - (next - d) / (next - length) * 0.1};
         length = next;
         speed = nextSpeed;
     }
-    return {std::nullopt, length};
+    return {CurvePosition::Past, 0, length};
 }
 
 int BezierLength(const Bez& curve) {
@@ -49,26 +74,16 @@ int BezierLength(const Bez& curve) {
 }
 
 PointInfo BezierPointAtDistance(int d, const Bez& curve) {
-    if (d < 0) return StationToPoint(LineBetween(curve[0], curve[1]), {d, 0});
-    const CurvePosition at = FindAtDistance(curve, d);
-    if (!at.t) return StationToPoint(LineBetween(curve[3], curve[2]), {Round(at.length - d), 0});
-    return BezierPoint(curve, PointWeights(*at.t));
+    return PointAt(curve, d, FindAtDistance(curve, d));
 }
 
 PointInfo BezierDirectionAtDistance(int d, const Bez& curve) {
-    const auto difference = [](const PointInfo& to, const PointInfo& from) {
-        return PointInfo{SubChk(to.x, from.x), SubChk(to.y, from.y), SubChk(to.z, from.z)};
-    };
-    if (d < 0) return difference(curve[1], curve[0]);
-    const CurvePosition at = FindAtDistance(curve, d);
-    if (!at.t) return difference(curve[3], curve[2]);
-    const PlaneVector direction = BezierDerivative(curve, DerivativeWeights(*at.t));
-    return {Round(100 * direction.x), Round(100 * direction.y), 0};
+    return DirectionAt(curve, FindAtDistance(curve, d));
 }
 
 PointInfo BezierStationToPoint(const Bez& curve, StationInfo at) {
-    const PointInfo onCurve = BezierPointAtDistance(at.station, curve);
-    const PointInfo direction = BezierDirectionAtDistance(at.station, curve);
+    const CurvePosition position = FindAtDistance(curve, at.station);
+    const PointInfo onCurve = PointAt(curve, at.station, position), direction = DirectionAt(curve, position);
     const PointInfo ahead{AddChk(onCurve.x, direction.x), AddChk(onCurve.y, direction.y), AddChk(onCurve.z, direction.z)};
     PointInfo point = StationToPoint(LineBetween(onCurve, ahead), {0, at.offset});
     point.z = onCurve.z;

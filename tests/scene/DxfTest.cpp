@@ -1,29 +1,24 @@
 #include "PonDXFColors.h"
 #include "PonDXFFileUnit.h"
 #include "ScenePainting.h"
-#include <fstream>
-#include <sstream>
+#include "TemporaryFolder.h"
 
 namespace {
 
-using Kind = RecordingPaintDevice::Kind;
-
-std::string Content(const std::filesystem::path& file) {
-    return (std::ostringstream() << std::ifstream(file, std::ios::binary).rdbuf()).str();
+constexpr PointInfo P(int x, int y) {
+    return {x, y, 0};
 }
 
+using Kind = RecordingPaintDevice::Kind;
+
 struct Dxf : testing::Test {
-    const std::filesystem::path folder =
-        std::filesystem::path(testing::TempDir()) / testing::UnitTest::GetInstance()->current_test_info()->name();
+    const TemporaryFolder folder;
     const std::filesystem::path sample =
         SUITE_SOURCE_DIR "/tests/scene/drawings/StreetCorner.dxf"; // as another program writes it
     SIM_BackScene scene;
 
-    Dxf() { std::filesystem::create_directories(folder); }
-    ~Dxf() override { std::filesystem::remove_all(folder); }
-
     std::filesystem::path Write(const std::string& content) {
-        std::ofstream(folder / "drawing.dxf", std::ios::binary) << content;
+        PutFile(folder / "drawing.dxf", content);
         return folder / "drawing.dxf";
     }
     // Groups as "code value" words; "_" stands for a blank.
@@ -70,7 +65,7 @@ TEST_F(Dxf, ReadsWritesAndReadsAgainTheSameDrawing) {
     EXPECT_EQ(std::ranges::count(drawn, Kind::Text, &RecordingPaintDevice::Figure::kind), 4);
 
     SIM_BackScene binary;
-    ASSERT_EQ(binary.DXFIn(Write(AsBinary(Content(sample))), 1), 0);
+    ASSERT_EQ(binary.DXFIn(Write(AsBinary(FileContent(sample))), 1), 0);
     EXPECT_EQ(Painted(binary), drawn);
 
     SIM_BackScene again;
@@ -78,11 +73,11 @@ TEST_F(Dxf, ReadsWritesAndReadsAgainTheSameDrawing) {
     ASSERT_EQ(again.DXFIn(folder / "first.dxf", 1), 0);
     EXPECT_EQ(Painted(again), drawn);
     ASSERT_EQ(again.DXFOut(folder / "second.dxf", 1), 0);
-    EXPECT_EQ(Content(folder / "first.dxf"), Content(folder / "second.dxf"));
+    EXPECT_EQ(FileContent(folder / "first.dxf"), FileContent(folder / "second.dxf"));
 }
 
 TEST_F(Dxf, SurvivesAFileCutAnywhere) {
-    const std::string whole = Content(sample), binary = AsBinary(whole);
+    const std::string whole = FileContent(sample), binary = AsBinary(whole);
     for (std::size_t part = 0; part < 60; ++part) {
         for (const std::string* content : {&whole, &binary}) {
             SIM_BackScene cut;
@@ -131,7 +126,6 @@ TEST_F(Dxf, TextsStandWhereTheyAreAligned) {
                           {"10 1 20 2 40 8 72 1 11 30 21 40 73 2", P(30, 40), 33},
                           {"10 1 20 2 40 8 72 1 73 2 11 30 21 40", P(30, 40), 33}};
     for (const Case& each : cases) {
-        SIM_BackScene texts;
         scene.mSceneItemsList = {};
         ReadEntities(std::string("0 TEXT 1 Elm_Street 50 90 ") + each.groups);
         EXPECT_EQ(First<DText>().ptStart, each.start) << each.groups;
@@ -184,7 +178,7 @@ TEST_F(Dxf, WritesPlainNumbers) {
     ASSERT_EQ(file.OpenWrite(folder / "numbers.dxf"), 0);
     for (double number : {0.1, 100.0, -0.5, 0.00002, 0.000001, 123456.789}) file.WriteGroup(40, number);
     ASSERT_TRUE(file.Close());
-    EXPECT_EQ(Content(folder / "numbers.dxf"),
+    EXPECT_EQ(FileContent(folder / "numbers.dxf"),
               "40\r\n0.1\r\n40\r\n100\r\n40\r\n-0.5\r\n40\r\n0.00002\r\n40\r\n1e-06\r\n40\r\n123456.789\r\n");
 }
 
@@ -195,12 +189,12 @@ TEST_F(Dxf, WritesWhatHasNoNumber) {
     scene.AddLine(off, NoColour, 0, P(100, 200), P(300, 400));
     scene.AddArc(SceneRef(), LayerColour, 0, 10, P(0, 0), P(0, 10), P(-10, 0));
     ASSERT_EQ(scene.DXFOut(folder / "out.dxf", 1), 0);
-    const std::string text = Content(folder / "out.dxf");
+    const std::string text = FileContent(folder / "out.dxf");
     EXPECT_NE(text.find("0\r\nLINE\r\n8\r\noff\r\n10\r\n10\r\n20\r\n20\r\n30\r\n0\r\n11\r\n30\r\n21\r\n40\r\n"),
               std::string::npos);
     EXPECT_NE(text.find("62\r\n-1\r\n"), std::string::npos);
     EXPECT_NE(text.find("50\r\n90\r\n51\r\n180\r\n"), std::string::npos);
-    EXPECT_EQ(scene.DXFOut(folder / "no such folder" / "out.dxf", 1), -1);
+    EXPECT_EQ(scene.DXFOut(folder.path / "no such folder" / "out.dxf", 1), -1);
 }
 
 } // namespace

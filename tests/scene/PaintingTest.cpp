@@ -4,6 +4,10 @@
 
 namespace {
 
+constexpr PointInfo P(int x, int y) {
+    return {x, y, 0};
+}
+
 QImage Blank() {
     QImage picture(400, 300, QImage::Format_RGB32);
     picture.fill(Qt::white);

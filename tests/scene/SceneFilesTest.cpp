@@ -2,20 +2,18 @@
 #include "PonDXFColors.h"
 #include "PonImageFileUnit.h"
 #include "ScenePainting.h"
+#include "TemporaryFolder.h"
 #include <shapefil.h>
 
 namespace {
 
-// Tests run side by side, so each has files of its own.
-std::filesystem::path OwnFile(const char* extension) {
-    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-    return std::filesystem::path(testing::TempDir()) / (std::string(test->test_suite_name()) + test->name() + extension);
+constexpr PointInfo P(int x, int y) {
+    return {x, y, 0};
 }
 
 // --- shapefiles
 
-std::filesystem::path ShapeFile(std::vector<std::pair<double, double>> points) {
-    const auto path = OwnFile(".shp");
+void WriteShapeFile(const std::filesystem::path& path, std::vector<std::pair<double, double>> points) {
     std::vector<double> x, y;
     for (auto [px, py] : points) x.push_back(px), y.push_back(py);
     SHPHandle file = SHPCreate(path.c_str(), SHPT_ARC);
@@ -23,11 +21,12 @@ std::filesystem::path ShapeFile(std::vector<std::pair<double, double>> points) {
     SHPWriteObject(file, -1, shape);
     SHPDestroyObject(shape);
     SHPClose(file);
-    return path;
 }
 
 TEST(Shapes, CloseVerticesAreDropped) {
-    const auto path = ShapeFile({{0, 0}, {1, 1}, {2, 0}, {10, 0.5}});
+    const TemporaryFolder folder;
+    const auto path = folder / "streets.shp";
+    WriteShapeFile(path, {{0, 0}, {1, 1}, {2, 0}, {10, 0.5}});
     const std::pair<double, std::vector<DevicePoint>> cases[] = {{1, {{0, 0}, {10, 0}}},
                                                                  {10, {{0, 0}, {10, 10}, {20, 0}, {100, 5}}}};
     for (const auto& [scale, points] : cases) {
@@ -40,7 +39,7 @@ TEST(Shapes, CloseVerticesAreDropped) {
         EXPECT_EQ(scene.mSceneExtentKnownFlag, 15);
         EXPECT_EQ(scene.mSceneKnownExtent.p2, P(static_cast<int>(10 * scale), 0));
     }
-    EXPECT_EQ(SIM_BackScene().GISIn(OwnFile("none.shp"), 1, 0), -1);
+    EXPECT_EQ(SIM_BackScene().GISIn(folder / "none.shp", 1, 0), -1);
 }
 
 // --- drawings inside old network files
@@ -65,9 +64,10 @@ public:
     StoredScene& End() { return I16(0); }
 
     bool ReadInto(SIM_Scene& scene, std::size_t length = std::string::npos) const {
-        const auto path = OwnFile(".scene");
+        const TemporaryFolder folder;
+        const auto path = folder / "drawing";
         // Something always follows the drawing in a network file.
-        EXPECT_EQ(ReplaceFile(path, length == std::string::npos ? bytes + "rest of the file" : bytes.substr(0, length)), "");
+        PutFile(path, length == std::string::npos ? bytes + "rest of the file" : bytes.substr(0, length));
         DBufferedFile file;
         EXPECT_EQ(file.OpenRead(path), 0);
         return scene.ReadScene(file);
@@ -117,9 +117,10 @@ TEST(StoredScenes, BothForms) {
         EXPECT_EQ(drawn[5].font.face, "Times");
 
         // The drawing moves into a file of its own.
+        const TemporaryFolder folder;
         SIM_BackScene moved;
-        ASSERT_EQ(scene.DXFOut(OwnFile(".dxf"), 1), 0);
-        ASSERT_EQ(moved.DXFIn(OwnFile(".dxf"), 1), 0);
+        ASSERT_EQ(scene.DXFOut(folder / "drawing.dxf", 1), 0);
+        ASSERT_EQ(moved.DXFIn(folder / "drawing.dxf", 1), 0);
         const auto drawnAgain = Painted(moved);
         ASSERT_EQ(drawnAgain.size(), drawn.size());
         for (std::size_t i = 0; i < drawn.size(); ++i) EXPECT_EQ(drawnAgain[i].points, drawn[i].points) << i;

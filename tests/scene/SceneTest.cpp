@@ -3,6 +3,10 @@
 
 namespace {
 
+constexpr PointInfo P(int x, int y) {
+    return {x, y, 0};
+}
+
 using Kind = RecordingPaintDevice::Kind;
 
 std::vector<DevicePoint> PaintedPoints(const SIM_Scene& scene) {

@@ -2,10 +2,6 @@
 #include "PonDXFUnit.h"
 #include "RecordingPaintDevice.h"
 
-constexpr PointInfo P(int x, int y) {
-    return {x, y, 0};
-}
-
 // What a scene draws on a device on which one world unit is one pixel, from (0, 0) at the lower left to (10000, 10000).
 // The figures' points are given in world units again.
 inline std::vector<RecordingPaintDevice::Figure> Painted(const SIM_Scene& scene) {
