@@ -42,7 +42,8 @@ private:
 };
 
 // A drawing in memory. The eleven virtual operations are how everything on the map describes itself; a record writer
-// answers them too (SIM_SceneFile). Points are world units, `clr` may be LayerColour, angles are whole degrees.
+// answers them too (SIM_SceneFile). Points are world units, `clr` may be LayerColour, angles are whole degrees. Arcs run
+// counter-clockwise; the points of a quadrilateral are the two ends of a strip, 0 and 1, then 2 and 3.
 class SIM_Scene {
 public:
     SIM_Scene() = default;
@@ -55,8 +56,8 @@ public:
     virtual SIM_ListItem* AddCircle(SceneRef pLay, const PointInfo& rPI, int nRad, int nWidth, Colour crFill);
     virtual SIM_ListItem* AddLine(SceneRef lay, Colour clr, int wid, const PointInfo& pi1, const PointInfo& pi2);
     virtual SIM_ListItem* AddArc(SceneRef lay, Colour clr, int wid, int rad, const PointInfo& ptCent, const PointInfo& pt1,
-                                 const PointInfo& pt2);                                         // counter-clockwise
-    virtual SIM_ListItem* AddQuad(SceneRef lay, Colour clr, std::span<const PointInfo, 4> pts); // a strip: ends 0-1 and 2-3
+                                 const PointInfo& pt2);
+    virtual SIM_ListItem* AddQuad(SceneRef lay, Colour clr, std::span<const PointInfo, 4> pts);
     virtual SIM_ListItem* AddPolygon(SceneRef lay, Colour clr, std::span<const PointInfo> pts, int nPts);
     virtual SIM_ListItem* AddBackgroundPolygon(SceneRef lay, Colour clr, std::span<const PointInfo> pts, int nPts);
     virtual SIM_ListItem* AddText(SceneRef lay, SceneRef Sty, Colour cl, const PointInfo& pi, int nAng, std::string_view szNme,

@@ -1,5 +1,7 @@
+#include "PonCanvasUnit.h"
 #include "PonDXFColors.h"
 #include "ScenePainting.h"
+#include <random>
 
 namespace {
 
@@ -75,6 +77,35 @@ TEST(Scene, DrawsBackgroundFirstAndHiddenLayersNever) {
     EXPECT_EQ(extent.p2, P(100, 1));
     EXPECT_FALSE(SIM_Scene().FindSceneExtent(extent));
     EXPECT_EQ(extent.p2, P(0, 0));
+}
+
+// Whatever the scene passes over must be what its items would not draw.
+TEST(Scene, PassesOverOnlyWhatMissesTheWindow) {
+    SIM_Scene scene;
+    std::mt19937 random(7);
+    const auto near = [&](PointInfo p) {
+        return P(p.x + static_cast<int>(random() % 900), p.y - static_cast<int>(random() % 900));
+    };
+    DBlock* const block = scene.GetBlock("post");
+    scene.Make<DLine>(nullptr, 1, P(0, 0), P(3000, 0))->AddSelfToList(block->entList);
+    const auto addAt = [&](PointInfo p) {
+        scene.AddLine(SceneRef(), 0, 5, p, near(p));
+        scene.AddBezier(SceneRef(), 0, 5, {p, near(p), near(p), near(p)});
+        scene.AddCircle(SceneRef(), p, 700, 0, 0);
+        scene.AddPolygon(SceneRef(), 0, std::array{p, near(p), near(p)}, 3);
+        scene.AddText(SceneRef(), SceneRef(), 0, p, 0, "a name", 0, 0, NoColour);
+    };
+    const WorldInfo window{20000, 50000, 50000, 20000, 1, 10, nullptr, 0};
+    for (int round = 0; round < 3; ++round) { // items come after the first painting too
+        for (int i = 0; i < 300; ++i) addAt(P(i * 300, 30000 + round * 9000));
+        scene.Make<DInsert>(nullptr, P(18000, 30000), block)->AddSelfToList(scene.mSceneItemsList);
+        RecordingPaintDevice whole, oneByOne;
+        scene.PaintScene(window, whole, RasterOp::Copy, NoColour);
+        SIM_Canvas canvas(window, oneByOne);
+        for (const auto& item : Each<SIM_SceneListItem>(scene.mSceneItemsList)) item.Paint(canvas);
+        EXPECT_GT(whole.figures.size(), 50u);
+        EXPECT_EQ(whole.figures, oneByOne.figures);
+    }
 }
 
 struct Insertion {
