@@ -140,21 +140,32 @@ TEST(SignalizedIntersection, ASplitPhaseKnowsNoOpposingTraffic) {
     for (const int through : {2, 4, 6, 8}) i.LeftWithThrough(through, "Split"), i.Volumes(through, 150, 300, 50);
     ASSERT_EQ(i.Run(), 0);
     EXPECT_FLOAT_EQ(i->caseNo[1][2], 10);
-    EXPECT_NEAR(i->TimerGroupCapacity[1][2][LeftSlot], 1900 / 1.05 * 30 / 68, 0.1);
+    EXPECT_FLOAT_EQ(i->CycleLength[1], 136);
+    EXPECT_NEAR(i->TimerGroupCapacity[1][2][LeftSlot], 1900 / 1.05 * 30 / 136, 0.1);
 }
 
 TEST(SignalizedIntersection, ARightTurnOverlapAddsGreen) {
-    TestIntersection i;
-    i.Pretimed();
-    for (const int through : {2, 4, 6, 8}) i.Lanes(through, 1, 1, 1), i.Volumes(through, 100, 300, 250);
-    ASSERT_EQ(i.Run(), 0);
-    const float without = i->TimerGroupUniformDelay[1][2][RightSlot];
-    EXPECT_NEAR(i->TimerGroupCapacity[1][2][RightSlot], 1900 / 1.18 * 30 / 106, 0.1);
-    i->PhaseProtRightN[1][3] = 1; // the left turn of the cross street that movement 12 can join
-    ASSERT_EQ(i.Run(), 0);
-    EXPECT_NEAR(i->TimerGroupCapacity[1][2][RightSlot], 1900 / 1.18 * 45 / 106, 0.1);
-    EXPECT_LT(i->TimerGroupUniformDelay[1][2][RightSlot], without);
-    EXPECT_NEAR(i->TimerGroupCapacity[1][6][RightSlot], 1900 / 1.18 * 30 / 106, 0.1);
+    // Movement 12 runs with its own phase 2 and beside the left turns 3 of the cross street, which lead or lag.
+    const double satFlow = 1900 / 1.18;
+    for (const bool lags : {false, true}) {
+        TestIntersection i;
+        i.Pretimed();
+        for (const int through : {2, 4, 6, 8}) i.Lanes(through, 1, 1, 1), i.Volumes(through, 100, 300, 250);
+        if (lags) {
+            i->PhaseSequenceN[1][3] = "Lag";
+            std::swap(i->TimerPhaseAssign[1][3], i->TimerPhaseAssign[1][4]);
+        }
+        ASSERT_EQ(i.Run(), 0);
+        EXPECT_NEAR(i->TimerGroupCapacity[1][2][RightSlot], satFlow * 30 / 106, 0.1);
+        i->PhaseProtRightN[1][3] = 1;
+        ASSERT_EQ(i.Run(), 0);
+        EXPECT_NEAR(i->TimerGroupCapacity[1][2][RightSlot], satFlow * 45 / 106, 0.1);
+        EXPECT_NEAR(i->TimerGroupCapacity[1][6][RightSlot], satFlow * 30 / 106, 0.1);
+        // Without the clearance times the overlap starts 0 or 34 s after the own green, and 61 s of the cycle are red.
+        const double start = lags ? 64 : 30;
+        const auto service = [&](double t) { return t < 30 || (t >= start && t < start + 15) ? satFlow / 3600 : 0; };
+        EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][RightSlot], SteppedDelay(250 / 3600.0, 106, service), 0.05) << lags;
+    }
 }
 
 TEST(SignalizedIntersection, AnInitialQueueBringsTheSaturatedPass) {

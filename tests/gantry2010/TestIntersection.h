@@ -79,11 +79,13 @@ public:
         r->PhaseSequenceN[1][through] = "--";
         r->PhaseSequenceN[1][left] = "Lead";
     }
-    // The left turn runs with its through movement, by "Perm." or "Split".
+    // The left turn runs with its through movement. Split phases of opposite approaches follow one another in one ring.
     void LeftWithThrough(int through, const char* mode = "Perm.") {
         const int left = LeftBeside(through);
-        Assign(through, through, left, through);
+        const bool split = std::string_view(mode) == "Split";
+        Assign(through, 0, 0, 0);
         Assign(left, 0, 0, 0);
+        Assign(split ? std::min(left, through) : through, through, left, through);
         r->PhaseLeftModeN[1][through] = mode;
         r->PhaseLeftModeN[1][left] = "";
         r->PhaseSequenceN[1][left] = "";
