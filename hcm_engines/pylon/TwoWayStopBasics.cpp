@@ -14,10 +14,10 @@ char suffixLetter(const Movement& movement) {
 }
 
 int listedApproaches(const Intersection& node) {
-    return std::clamp<int>(node.numberOfApproaches, 0, 10);
+    return std::clamp(int{node.numberOfApproaches}, 0, 10);
 }
 int laneCount(const Approach& approach) {
-    return std::clamp<int>(approach.numberOfLanes, 0, 10);
+    return std::clamp(int{approach.numberOfLanes}, 0, 10);
 }
 
 bool approachNamed(const Approach& approach) {

@@ -54,7 +54,7 @@ void majorLeftUTurnDelays(Approach& major, double period) {
     };
 
     const bool onlyUTurnsInLane = uTurn.numberOfLanes > 0 && left.numberOfLanes == 0 && left.volume == 0;
-    const bool oneLane = uTurn.numberOfLanes == 0 || double{1} * uTurn.numberOfLanes + left.numberOfLanes == 1;
+    const bool oneLane = uTurn.numberOfLanes == 0 || double(uTurn.numberOfLanes) + left.numberOfLanes == 1;
     if (!hasUTurn || !hasLeft || !(onlyUTurnsInLane || oneLane)) {
         if (hasUTurn) setOwnDelay(uTurn);
         if (hasLeft) setOwnDelay(left);
@@ -88,7 +88,7 @@ void minorLaneDelays(Approach& minor, double period) {
 double leftUTurnDelaySum(const Approach& major) {
     double sum = 0;
     for (const Movement* turn : {&major.movementLeft, &major.movementU})
-        if (movementExists(major, *turn)) sum += std::max<double>(turn->delay_Movement, 0);
+        if (movementExists(major, *turn)) sum += std::max(double{turn->delay_Movement}, 0.0);
     return sum;
 }
 

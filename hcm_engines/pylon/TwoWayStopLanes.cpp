@@ -144,7 +144,7 @@ void buildLaneTables(Approach& minor) {
     int next = 0;
     // The movement's own lanes, from the left; lanes past the end of the tables don't count.
     const auto takeLanes = [&](const Movement& movement, Turn turn) {
-        const int lanes = users[turn].exists ? std::clamp<int>(movement.numberOfLanes, 0, tableLanes - next) : 0;
+        const int lanes = users[turn].exists ? std::clamp(int{movement.numberOfLanes}, 0, tableLanes - next) : 0;
         for (int lane = next; lane < next + lanes; ++lane) present[lane][turn] = own[lane][turn] = true;
         next += lanes;
         return lanes;

@@ -47,7 +47,7 @@ void assignApproachRoles(Intersection& node) {
 double flowRate(const Movement& movement) {
     const double peakHourFactor = movement.peakHourFactor / 100, growth = movement.growthFactor / 100;
     if (!(peakHourFactor > 0 && growth > 0)) return movement.volume;
-    return std::max<double>(movement.volume, 0) / std::min(1.0, peakHourFactor) * growth;
+    return std::max(double(movement.volume), 0.0) / std::min(1.0, peakHourFactor) * growth;
 }
 
 // The list is taken in order, at most one entry a slot. With two left turns the second one takes the through slot and
@@ -101,7 +101,7 @@ void setMovementExistence(Intersection& node) {
 }
 
 double approachPedestrians(const Approach& approach) {
-    return std::max<double>(approach.pedVolume, 0);
+    return std::max(double(approach.pedVolume), 0.0);
 }
 
 } // namespace pylon

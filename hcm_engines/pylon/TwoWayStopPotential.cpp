@@ -114,7 +114,7 @@ void computeMovement(const PlatoonBlocking& blocking, const Approach& approach, 
 }
 
 double throughLanes(const Approach& major) {
-    return approachPresent(major) ? std::max<double>(major.movementThru.numberOfLanes, 0) : 0;
+    return approachPresent(major) ? std::max(double(major.movementThru.numberOfLanes), 0.0) : 0;
 }
 
 } // namespace

@@ -70,10 +70,9 @@ double majorQueueFreeProbability(const Approach& major, double vehicleLength) {
     const double queueFree = 1 - flow / capacity;
     if (queueFree < 0) return overCapacity;
 
-    const bool ownLane = (withUTurn ? double{1} * major.movementU.numberOfLanes : 0) +
-                             (withLeft ? double{1} * major.movementLeft.numberOfLanes : 0) >
-                         0;
-    return ownLane ? queueFree : sharedLaneQueueFree(major, queueFree, vehicleLength);
+    const double ownLanes =
+        (withUTurn ? double(major.movementU.numberOfLanes) : 0) + (withLeft ? double(major.movementLeft.numberOfLanes) : 0);
+    return ownLanes > 0 ? queueFree : sharedLaneQueueFree(major, queueFree, vehicleLength);
 }
 
 static void majorLeftCapacity(Approach& major, const Approach& crossed, double pedSpeed) {

@@ -15,10 +15,10 @@ using Lane = AWSCLaneRecord;
 constexpr std::array<std::string_view, 8> ring = {"NB", "NE", "EB", "SE", "SB", "SW", "WB", "NW"};
 
 inline std::span<Approach> approachesOf(Intersection& node) {
-    return {node.approachesAtIntersection, static_cast<std::size_t>(std::clamp<int>(node.numberOfApproaches, 0, 10))};
+    return {node.approachesAtIntersection, static_cast<std::size_t>(std::clamp(int{node.numberOfApproaches}, 0, 10))};
 }
 inline int laneCount(const Approach& approach) {
-    return std::clamp<int>(approach.numberOfLanes, 0, 10);
+    return std::clamp(int{approach.numberOfLanes}, 0, 10);
 }
 inline std::span<Lane> lanesOf(Approach& approach) {
     return {approach.lanesAtIntersection, static_cast<std::size_t>(laneCount(approach))};

@@ -81,7 +81,7 @@ Occupancy occupancyOf(Approach* approach) {
     for (const Lane& lane : lanesOf(*approach)) {
         if (!(lane.laneFlowRate > 0)) continue;
         // More demand than the lane can serve keeps it occupied all the time, not longer.
-        const double occupied = std::clamp<double>(lane.degreeOfUtilization, 0, 1), empty = 1 - occupied;
+        const double occupied = std::clamp(double{lane.degreeOfUtilization}, 0.0, 1.0), empty = 1 - occupied;
         for (int n = 3; n >= 0; --n) {
             const double before = n > 0 ? result.probability[n - 1] : 0;
             const int statesBefore = n > 0 ? result.states[n - 1] : 0;

@@ -35,7 +35,7 @@ void SortLegNames(Approach& a) {
 }
 
 std::span<const Movement> movementsOf(const Approach& a) {
-    return {a.movementsAtIntersection, static_cast<std::size_t>(std::clamp<int>(a.numberOfMovements, 0, 8))};
+    return {a.movementsAtIntersection, static_cast<std::size_t>(std::clamp(int{a.numberOfMovements}, 0, 8))};
 }
 
 void FillDirectionTables(Approach& a) {
@@ -60,7 +60,7 @@ void AssignLanesToMovements(Approach& a) {
     };
     int next = 0;
     for (int k = 0; k < directions; ++k) {
-        const int first = next, last = first + std::min<int>(a.table_NumberOfLanes[k], tableLanes - first) - 1;
+        const int first = next, last = first + std::min(int{a.table_NumberOfLanes[k]}, tableLanes - first) - 1;
         if (last < first) continue;
         next = last + 1;
         for (int lane = first; lane <= last; ++lane)
@@ -100,7 +100,7 @@ void AssignMovementsWithoutLanes(Approach& a) {
 
         int lane = 0;
         while (lane < tableLanes && !a.table_Relationship_Movement_Lane[lane][host]) ++lane;
-        if (!onRight) lane += std::min<int>(a.table_NumberOfLanes[host], tableLanes) - 1;
+        if (!onRight) lane += std::min(int{a.table_NumberOfLanes[host]}, tableLanes) - 1;
         if (lane < tableLanes) a.table_Relationship_Movement_Lane[lane][k] = true;
     }
 }
@@ -191,7 +191,7 @@ void FindConflictingApproaches(Intersection& node, Approach& a) {
     a.numberOfLanes_Opposing = lanesOfNamed(opposing, a.ApproachRecordName_Opposing);
     a.numberOfLanes_ConflictingRight = lanesOfNamed(right, a.ApproachRecordName_conflictingRight);
     a.GeometryGroupCode = GeometryGroupOf(node.numberOfApproaches, laneCount(a), a.numberOfLanes_Opposing,
-                                          std::max<int>(a.numberOfLanes_ConflictingLeft, a.numberOfLanes_ConflictingRight));
+                                          std::max(int{a.numberOfLanes_ConflictingLeft}, int{a.numberOfLanes_ConflictingRight}));
 }
 
 // Seconds that left turns, right turns and heavy vehicles add to the saturation headway.
@@ -202,15 +202,15 @@ void ComputeHeadwayAdjustments(Approach& a) {
     const int group = a.GeometryGroupCode;
     const Adjustment by = group == 0 ? Adjustment{0, 0, 0} : group < 7 ? Adjustment{0.2, -0.6, 1.7} : Adjustment{0.5, -0.7, 1.7};
     for (int i = 0; i < laneCount(a); ++i) {
-        const auto& volume = a.table_Volumes_Movement_Lane[i];
-        const double left = volume[1] + volume[2] + volume[3], right = volume[5] + volume[6] + volume[7];
-        const double total = left + volume[oppositeLeg] + right;
+        const auto volume = [&](int direction) { return double{a.table_Volumes_Movement_Lane[i][direction]}; };
+        const double left = volume(1) + volume(2) + volume(3), right = volume(5) + volume(6) + volume(7);
+        const double total = left + volume(oppositeLeg) + right;
         Lane& lane = a.lanesAtIntersection[i];
         lane.proportionLeft = total > 0 ? left / total : 0;
         lane.proportionRight = total > 0 ? right / total : 0;
         lane.proportionThrough = 1 - lane.proportionLeft - lane.proportionRight;
         // A share that nobody filled in is negative.
-        const double heavyVehicles = std::max<double>(lane.proportionHeavyVehicles, 0);
+        const double heavyVehicles = std::max(double{lane.proportionHeavyVehicles}, 0.0);
         lane.headwayAdjustment =
             by.left * lane.proportionLeft + by.right * lane.proportionRight + by.heavyVehicles * heavyVehicles;
     }

@@ -24,7 +24,8 @@ TEST(HostileTwoWayStop, NoRecordMakesTheEngineStumble) {
         if (!tee) addApproach(*record, "SB", 1, {{"L", 1, volume()}, {"R", 1, volume()}});
         record->IntersectionInformation.isUpstreamSignalIncludedInAnalysis = true;
         spoil(*record, random);
-        const int result = pylon::computeTwoWayStop(*record, pylon::hcm6thTexts);
+        BadlyPlaced placed(*record);
+        const int result = pylon::computeTwoWayStop(*placed, pylon::hcm6thTexts);
         ASSERT_TRUE(result >= 0 && result <= 2) << "seed " << seed;
         computed += result != 1;
     }

@@ -19,7 +19,8 @@ TEST(HostileAllWayStop, NoRecordMakesTheEngineStumble) {
                          {"T", 1 + static_cast<int>(random() % 2), volume(), shared()},
                          {"R", 0, volume(), shared()}});
         spoil(*record, random);
-        const int result = stilt::computeAllWayStop(*record, stilt::hcm6thTexts);
+        BadlyPlaced placed(*record);
+        const int result = stilt::computeAllWayStop(*placed, stilt::hcm6thTexts);
         ASSERT_TRUE(result >= 0 && result <= 2) << "seed " << seed;
         computed += result != 2;
     }

@@ -4,6 +4,17 @@
 #include <cstring>
 #include <limits>
 #include <random>
+#include <vector>
+
+// A copy at the worst place a foreign program may choose: at an odd address, with nothing behind its last byte.
+template <typename Record> class BadlyPlaced {
+public:
+    explicit BadlyPlaced(const Record& record) : mBytes(sizeof record + 1) { std::memcpy(&**this, &record, sizeof record); }
+    Record& operator*() { return reinterpret_cast<Record&>(mBytes[1]); }
+
+private:
+    std::vector<unsigned char> mBytes;
+};
 
 // Spoils a sound record as a faulty caller might: random bytes, and numbers that calculations stumble over.
 template <typename Record> void spoil(Record& record, std::mt19937& random) {

@@ -1,0 +1,341 @@
+#include "StopControlRecords.h"
+#include "TwoWayStop.h"
+#include "TwoWayStopMovements.h"
+#include "TwoWayStopPotential.h"
+#include "TwoWayStopResults.h"
+#include <gtest/gtest.h>
+
+// The steps of the two-way-stop method, each against values worked by hand.
+
+namespace {
+
+using namespace pylon;
+
+HCM6thIntersectionInformationT& compute(HCM6th_TWSC_IN& record) {
+    EXPECT_NE(computeTwoWayStop(record, hcm6thTexts), 1) << record.errorMessage.view();
+    return record.IntersectionInformation;
+}
+
+TEST(TwoWayStopSteps, ApproachRoles) {
+    const struct {
+        std::vector<std::string> free, stop;
+        std::string major1, major2, minor1, minor2;
+    } layouts[] = {
+        {{"EB", "WB"}, {"NB", "SB"}, "EB", "WB", "NB", "SB"}, {{"NB", "SB"}, {"EB", "WB"}, "NB", "SB", "WB", "EB"},
+        {{"NE", "SW"}, {"NW", "SE"}, "NE", "SW", "NW", "SE"}, {{"NW", "SE"}, {"NE", "SW"}, "SE", "NW", "NE", "SW"},
+        {{"EB", "WB"}, {"SB"}, "EB", "WB", "", "SB"},         {{"WB"}, {"NB", "SB"}, "", "WB", "NB", "SB"},
+        {{"EB", "NB"}, {"WB"}, "EB", "NB", "", "WB"},         {{"SE"}, {"EB", "SW"}, "SE", "", "EB", "SW"},
+        {{"SB"}, {"WB", "EB"}, "", "SB", "WB", "EB"},
+    };
+    for (const auto& layout : layouts) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        for (const std::string& name : layout.stop) addApproach(*record, name, 1, {{"T", 1, 10}});
+        for (const std::string& name : layout.free) addApproach(*record, name, 0, {{"T", 1, 10}});
+        auto& node = record->IntersectionInformation;
+        assignApproachRoles(node);
+        EXPECT_EQ(node.majorApproach1.recordName, layout.major1);
+        EXPECT_EQ(node.majorApproach2.recordName, layout.major2);
+        EXPECT_EQ(node.minorApproach1.recordName, layout.minor1);
+        EXPECT_EQ(node.minorApproach2.recordName, layout.minor2);
+    }
+}
+
+TEST(TwoWayStopSteps, MovementSlots) {
+    const struct {
+        std::vector<std::string> listed;
+        std::string left, through, right;
+    } lists[] = {
+        {{"U", "L", "T", "R"}, "L", "T", "R"},
+        {{"T", "R"}, "", "T", "R"},
+        {{"L", "R"}, "L", "", "R"},
+        {{"L2", "L", "T"}, "L2", "L", "T"},
+        {{"L2", "L", "R"}, "L2", "L", "R"},
+        {{"T", "R", "R2"}, "T", "R", "R2"},
+        {{"L", "R", "R2"}, "L", "R", "R2"},
+        {{"L2", "L", "T", "R"}, "L2", "L", "T"},
+    };
+    for (const auto& list : lists) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        auto& approach = addApproach(*record, "NB", 1, {});
+        for (const std::string& suffix : list.listed)
+            approach.movementsAtIntersection[approach.numberOfMovements++].recordName = "NB" + suffix;
+        assignMovementSlots(approach);
+        const auto expected = [](const std::string& suffix) { return suffix.empty() ? "" : "NB" + suffix; };
+        EXPECT_EQ(approach.movementLeft.recordName, expected(list.left));
+        EXPECT_EQ(approach.movementThru.recordName, expected(list.through));
+        EXPECT_EQ(approach.movementRight.recordName, expected(list.right));
+    }
+}
+
+TEST(TwoWayStopSteps, FlowRates) {
+    const struct {
+        int volume;
+        double peakHourFactor, growth, flow;
+    } cases[] = {{500, 92, 100, 500 / 0.92}, {500, 0, 100, 500}, {500, 120, 110, 550}, {-5, 90, 100, 0}, {-5, 0, 100, -5}};
+    for (const auto& c : cases) {
+        HCM6thMovementInformationT movement{};
+        movement.volume = c.volume, movement.peakHourFactor = c.peakHourFactor, movement.growthFactor = c.growth;
+        EXPECT_DOUBLE_EQ(flowRate(movement), c.flow);
+    }
+}
+
+TEST(TwoWayStopSteps, ConflictingFlows) {
+    // Each term is rounded before it is weighted: 401 + 51 / 2 + 10 pedestrians = 436.5.
+    const struct {
+        int throughLanes, rightLanes, channel;
+        double minorRight, majorLeft;
+    } cases[] = {{1, 0, 0, 437, 452}, {2, 0, 0, 236, 452}, {1, 1, 0, 411, 452}, {1, 0, 1, 437, 401}};
+    for (const auto& c : cases) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        auto& major = addApproach(*record, "EB", 0, {{"T", c.throughLanes, 401, 2}, {"R", c.rightLanes, 51}});
+        major.movementsAtIntersection[1].rightChannelized = c.channel;
+        major.movementsAtIntersection[1].peds = 10; // who cross the road that it turns into
+        addApproach(*record, "WB", 0, {{"L", 1, 20}, {"T", c.throughLanes, 300}});
+        addApproach(*record, "NB", 1, {{"L", 1, 30}, {"R", 1, 30}});
+        const auto& node = compute(*record);
+        EXPECT_EQ(node.minorApproach1.movementRight._conflictingFlowRate, c.minorRight);
+        EXPECT_EQ(node.majorApproach2.movementLeft._conflictingFlowRate, c.majorLeft + 10);
+    }
+}
+
+TEST(TwoWayStopSteps, Headways) {
+    const auto make = [](int lanes1, int lanes2, bool fourLegs) {
+        TwoWayStopRecord record = makeTwoWayStop();
+        addApproach(*record, "EB", 0, {{"U", 0, 5}, {"L", 1, 20}, {"T", lanes1, 200}}, 10);
+        addApproach(*record, "WB", 0, {{"L", 1, 20}, {"T", lanes2, 200}}, 10);
+        for (const char* name : {"NB", "SB"}) {
+            if (name[0] == 'S' && !fourLegs) break;
+            auto& minor = addApproach(*record, name, 1, {{"L", 1, 20}, {"T", 1, 20}, {"R", 1, 20}}, 10);
+            for (auto& movement : minor.movementsAtIntersection) movement.grade = 2;
+        }
+        auto& own = record->IntersectionInformation.approachesAtIntersection[2].movementsAtIntersection[1];
+        own.didUserChangeCriticalHeadwayStage1 = true;
+        own._criticalHeadway_stage1 = 7;
+        return record;
+    };
+    const struct {
+        int lanes1, lanes2;
+        bool fourLegs;
+        double left, leftStage, leftFollowUp, right, majorLeft, uTurn;
+    } cases[] = {
+        {1, 1, true, 7.6, 6.6, 3.59, 6.5, 4.2, -1},  // 7.1 + 1.0 x 10 % + 0.2 x 2
+        {1, 1, false, 6.9, 5.9, 3.59, 6.5, 4.2, -1}, // 0.7 less without an opposite leg
+        {1, 2, true, 7.85, 6.65, 3.595, 6.55, 4.25, 7.05},
+        {3, 3, true, 7.0, 7.9, 3.9, 7.5, 5.5, 5.8},
+    };
+    for (const auto& c : cases) {
+        const TwoWayStopRecord record = make(c.lanes1, c.lanes2, c.fourLegs);
+        const auto& node = compute(*record);
+        const auto& minor = node.minorApproach1;
+        EXPECT_NEAR(minor.movementLeft._criticalHeadway, c.left, 1e-9);
+        EXPECT_NEAR(minor.movementLeft._criticalHeadway_stage1, c.leftStage, 1e-9);
+        EXPECT_NEAR(minor.movementLeft._followUpHeadway, c.leftFollowUp, 1e-9);
+        EXPECT_NEAR(minor.movementRight._criticalHeadway, c.right, 1e-9);
+        EXPECT_EQ(minor.movementThru._criticalHeadway_stage1, 7);
+        EXPECT_GT(minor.movementThru._followUpHeadway, 4);
+        EXPECT_NEAR(node.majorApproach1.movementLeft._criticalHeadway, c.majorLeft, 1e-9);
+        EXPECT_NEAR(node.majorApproach1.movementU._criticalHeadway, c.uTurn, 1e-9);
+        EXPECT_EQ(node.majorApproach1.movementThru._criticalHeadway, -1);
+    }
+}
+
+// 500 e^(-500 x 7.1 / 3600) / (1 - e^(-500 x 3.5 / 3600)) = 186.5 / 0.385
+TEST(TwoWayStopSteps, PotentialCapacity) {
+    EXPECT_EQ(potentialCapacity(500, 7.1, 3.5), 484);
+    EXPECT_EQ(potentialCapacity(0, 7.1, 3.5), -1);
+    EXPECT_EQ(potentialCapacity(500, -1, 3.5), -1);
+}
+
+// The far major approach sends platoons of N vehicles without length, so that the time is easily set.
+TEST(TwoWayStopSteps, PlatoonsTakeTheirShareOfTheCycle) {
+    const struct {
+        int opposing;
+        double cycle, blocked, conflicting;
+        bool allInPlatoons;
+    } cases[] = {{600, 100, 0.2, 375, false}, {250, 100, 0.2, 1, true}, {600, 10, 1, -1, false}};
+    for (const auto& c : cases) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        record->IntersectionInformation.isUpstreamSignalIncludedInAnalysis = true;
+        record->IntersectionInformation.vehicleLength = 50;
+        addApproach(*record, "EB", 0, {{"L", 1, 50}, {"T", 1, 100}});
+        auto& far = addApproach(*record, "WB", 0, {{"T", 1, c.opposing}});
+        far.isUpstreamSignalPresent = far.doesUpstreamRefPhasePointToNode = true;
+        far.speedOfUpstreamSignalSegment = 50;
+        far.numberOfVehiclesInPlatoon = 20; // 20 x 50 ft at "50": 20 s, since the signal stands at the intersection
+        far.cycleLengthOfUpstreamSignal = c.cycle;
+        addApproach(*record, "NB", 1, {{"L", 1, 10}, {"R", 1, 10}});
+        const auto& left = compute(*record).majorApproach1.movementLeft;
+        EXPECT_DOUBLE_EQ(left.proportionTimeBlockedByPlatoon, c.blocked);
+        EXPECT_EQ(left.isAllConflictingVolumeInPlatoon, c.allInPlatoons);
+        const double capacity = potentialCapacity(c.conflicting, 4.1, 2.2);
+        EXPECT_DOUBLE_EQ(left._potentialCapacity, capacity == -1 ? -1 : (1 - c.blocked) * capacity);
+    }
+}
+
+TEST(TwoWayStopSteps, PlatoonTimes) {
+    HCM6thIntersectionInformationT node{};
+    for (auto* major : {&node.majorApproach1, &node.majorApproach2}) {
+        major->recordName = "EB";
+        major->numberOfLanes = 1;
+        major->isUpstreamSignalPresent = major->doesUpstreamRefPhasePointToNode = true;
+        major->lengthOfUpstreamSignalSegment = 1000;
+        major->speedOfUpstreamSignalSegment = 35;
+        major->numberOfVehiclesInPlatoon = 10;
+        major->cycleLengthOfUpstreamSignal = 90;
+    }
+    auto& major = node.majorApproach1;
+    // Spacing 35 x 1.4667 x 1.45 s = 74.43 ft; (9 x 74.43 + 10 x 25) / 35
+    EXPECT_NEAR(platoonPassageTime(major, 25), 26.28, 0.005);
+    major.lengthOfUpstreamSignalSegment = 3168.1;
+    EXPECT_EQ(platoonPassageTime(major, 25), -1);
+    major.lengthOfUpstreamSignalSegment = 1000;
+    major.speedOfUpstreamSignalSegment = 0;
+    EXPECT_EQ(platoonPassageTime(major, 25), -1);
+    major.speedOfUpstreamSignalSegment = 35;
+
+    EXPECT_EQ(combinedPlatoonTime(node, -1, -1), -1);
+    EXPECT_EQ(combinedPlatoonTime(node, -1, 8), 8);
+    EXPECT_NEAR(combinedPlatoonTime(node, 5, 5), 5, 1e-9);
+    major.offsetCoordinatedUpstreamPhase = 2;
+    EXPECT_NEAR(combinedPlatoonTime(node, 5, 5), 7, 1e-9);
+    major.offsetCoordinatedUpstreamPhase = 88; // runs into the next cycle's platoon
+    EXPECT_NEAR(combinedPlatoonTime(node, 5, 5), 7, 1e-9);
+    major.offsetCoordinatedUpstreamPhase = 40;
+    EXPECT_NEAR(combinedPlatoonTime(node, 5, 5), 10, 1e-9);
+    major.cycleLengthOfUpstreamSignal = 90.5;
+    EXPECT_NEAR(combinedPlatoonTime(node, 5, 7), 6, 1e-9);
+}
+
+TEST(TwoWayStopSteps, QueueFreeProbability) {
+    const struct {
+        int lanes;
+        double flow, capacity, through, right, probability;
+    } cases[] = {
+        {1, 100, 500, 900, 150, 0.8},  {0, 100, 500, 900, 150, 0.5}, // y = 900 / 1800 + 150 / 1500 = 0.6
+        {1, 400, 300, 900, 150, -2.0}, {0, 100, 500, 1800, 0, 0},    // the through lane is full
+        {1, 0, 500, 900, 150, 1},
+    };
+    for (const auto& c : cases) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        auto& major = addApproach(*record, "EB", 0, {{"L", c.lanes, 1}, {"T", 1, 1}, {"R", 1, 1}});
+        assignMovementSlots(major);
+        major.movementLeft._flowRate = c.flow;
+        major.movementLeft._movementCapacity = c.capacity;
+        major.movementThru._flowRate = c.through;
+        major.movementRight._flowRate = c.right;
+        EXPECT_DOUBLE_EQ(majorQueueFreeProbability(major, 25), c.probability);
+    }
+}
+
+TEST(TwoWayStopSteps, TwoStageCapacity) {
+    EXPECT_NEAR(twoStageCapacity(1, 600, 700, 100, 400), 456.5, 1e-9); // 0.913 / 2 x (600 + 400)
+    EXPECT_EQ(twoStageCapacity(1, -2, 700, 100, 400), -2);
+    EXPECT_EQ(twoStageCapacity(1, 600, 500, 100, 400), -1);
+    EXPECT_EQ(twoStageCapacity(1, 600, 300, 500, 100), -2); // the median is full of left-turning traffic
+}
+
+// More pedestrians than the crosswalk can take leave no capacity, not a negative one that looks like a short delay.
+TEST(TwoWayStopSteps, ACrosswalkThatIsNeverFreeClosesTheMovement) {
+    const TwoWayStopRecord record = makeTwoWayStop();
+    addApproach(*record, "EB", 0, {{"T", 1, 100}});
+    addApproach(*record, "WB", 0, {{"L", 1, 100}, {"T", 1, 100}});
+    addApproach(*record, "NB", 1, {{"L", 1, 20}, {"R", 1, 20}});
+    record->IntersectionInformation.approachesAtIntersection[1].movementsAtIntersection[0].peds = 1700;
+    const auto& left = compute(*record).majorApproach2.movementLeft;
+    EXPECT_EQ(left._movementCapacity, 0);
+    EXPECT_EQ(left.LOS_Movement, '-');
+}
+
+TEST(TwoWayStopSteps, LaneSharesAndCapacities) {
+    const struct {
+        std::initializer_list<TurnInput> turns;
+        double shares[3][3];
+    } cases[] = {
+        {{{"L", 0, 30}, {"T", 1, 40, 3}, {"R", 0, 50}}, {{1, 1, 1}}},
+        {{{"L", 1, 30}, {"T", 1, 40, 2}, {"R", 0, 50}}, {{1, 0, 0}, {0, 1, 1}}},
+        {{{"T", 2, 40, 2}, {"R", 0, 50}}, {{0, 0.5, 0}, {0, 0.5, 1}}},
+        {{{"L", 1, 30}, {"T", 1, 40, 1}}, {{2. / 3, 0, 0}, {1. / 3, 1, 0}}},
+        {{{"L", 0, 30}, {"R", 1, 50, 1}}, {{1, 0, 1}}}, // the right turn owns the common lane
+    };
+    for (const auto& c : cases) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        addApproach(*record, "EB", 0, {{"L", 1, 20}, {"T", 1, 200}});
+        addApproach(*record, "WB", 0, {{"L", 1, 20}, {"T", 1, 200}});
+        addApproach(*record, "NB", 1, c.turns);
+        addApproach(*record, "SB", 1, {{"T", 1, 20}});
+        const auto& minor = compute(*record).minorApproach1;
+        const double capacities[] = {minor.movementLeft._movementCapacity, minor.movementThru._movementCapacity,
+                                     minor.movementRight._movementCapacity};
+        const double flows[] = {minor.movementLeft._flowRate, minor.movementThru._flowRate, minor.movementRight._flowRate};
+        for (int lane = 0; lane < minor.numberOfLanes; ++lane) {
+            double flow = 0, load = 0;
+            for (int turn = 0; turn < 3; ++turn) {
+                EXPECT_DOUBLE_EQ(minor.table_ProportionMovementInLane[lane][turn], c.shares[lane][turn]);
+                flow += c.shares[lane][turn] * flows[turn];
+                if (c.shares[lane][turn] > 0) load += c.shares[lane][turn] * flows[turn] / capacities[turn];
+            }
+            EXPECT_NEAR(minor.actualCapacity_Lane[lane], flow / load, 0.5);
+        }
+    }
+}
+
+// r = 60 ft, lane 12 ft: |asin(60 / 68) - acos(64 / 68)| = 61.93 - 19.75 degrees of 68 ft are 50.1 ft, room for 2 vehicles.
+// A flare that holds more than the queues makes a lane of its own; one that holds as many, nearly so.
+TEST(TwoWayStopSteps, FlaredRightTurn) {
+    const auto capacity = [](int channel, int radius) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        addApproach(*record, "EB", 0, {{"T", 1, 240, 2}, {"R", 0, 40}}, 10);
+        addApproach(*record, "WB", 0, {{"L", 1, 160}, {"T", 1, 300}}, 10);
+        auto& minor = addApproach(*record, "NB", 1, {{"L", 1, 40, 2}, {"R", 0, 120}}, 10);
+        minor.movementsAtIntersection[1].rightChannelized = channel;
+        minor.movementsAtIntersection[1].rightRadius = radius;
+        return double(compute(*record).minorApproach1.actualCapacity_Lane[0]);
+    };
+    EXPECT_EQ(capacity(0, 60), 521);
+    EXPECT_EQ(capacity(1, 10), 521);  // no room
+    EXPECT_EQ(capacity(1, 60), 1013); // (1 + 40 / 120) x 760, less than (1 + 120 / 40) x 268
+}
+
+TEST(TwoWayStopSteps, DelayAndQueue) {
+    EXPECT_NEAR(controlDelay(400, 500, 0.25), 35.149, 1e-9);
+    EXPECT_NEAR(controlDelay(100, 600, 0.25), 12.196, 1e-9);
+    EXPECT_NEAR(controlDelay(400, 500, 15), 35.149, 1e-9); // minutes
+    EXPECT_NEAR(controlDelay(520, 500, 2), 263.5, 0.05);   // two hours
+    EXPECT_EQ(controlDelay(0, -1, 0.25), 0);
+    EXPECT_EQ(controlDelay(400, 0, 0.25), -1);
+    EXPECT_EQ(controlDelay(400, -2, 0.25), -2);
+    EXPECT_NEAR(queue95(400, 500, 0.25), 7.5, 1e-9);
+    EXPECT_NEAR(queue95(100, 600, 0.25), 0.594, 1e-9);
+
+    std::string letters;
+    for (const double delay : {-1.0, -2.0, 0.0, 9.999, 10.0, 15.0, 25.0, 35.0, 50.0, -0.5, std::nan("")})
+        letters += levelOfServiceLetter(delay);
+    EXPECT_EQ(letters, "--AABCDEFNN");
+}
+
+// 160 left turns at 1238 an hour wait 8.3 s in the only lane; p0* = 1 - 0.129 / (1 - 300 / 1800) = 0.845.
+TEST(TwoWayStopSteps, ThroughTrafficWaitsBehindLeftTurnsInItsLane) {
+    const TwoWayStopRecord record = makeTwoWayStop();
+    addApproach(*record, "EB", 0, {{"T", 1, 240, 2}, {"R", 0, 40}}, 10);
+    addApproach(*record, "WB", 0, {{"L", 0, 160}, {"T", 1, 300, 1}}, 10);
+    addApproach(*record, "NB", 1, {{"L", 1, 40, 2}, {"R", 0, 120}}, 10);
+    const auto& major = compute(*record).majorApproach2;
+    EXPECT_EQ(major.movementThru.delay_Movement, 1.3);
+    EXPECT_EQ(major.controlDelay_approach, 3.7); // (160 x 8.3 + 300 x 1.3) / 460
+}
+
+// On a two-lane street the manual knows no capacity for U-turns, so a lane that they share with left turns has none.
+TEST(TwoWayStopSteps, UTurnsWithoutCapacityInTheLeftTurnLane) {
+    const TwoWayStopRecord record = makeTwoWayStop();
+    addApproach(*record, "EB", 0, {{"U", 0, 1}, {"L", 1, 900}, {"T", 1, 100}});
+    addApproach(*record, "WB", 0, {{"T", 1, 900}});
+    addApproach(*record, "NB", 1, {{"L", 1, 20}, {"R", 1, 20}});
+    const auto& major = compute(*record).majorApproach1;
+    for (const auto* turn : {&major.movementU, &major.movementLeft}) {
+        EXPECT_EQ(turn->_movementCapacity, -1);
+        EXPECT_EQ(turn->LOS_Movement, '-');
+    }
+    EXPECT_EQ(major.controlDelay_approach, -1);
+}
+
+} // namespace
