@@ -7,11 +7,14 @@
 // The engines of the Highway Capacity Manual analyses. Each computes in place on the caller's record and may run in
 // several threads at once.
 struct HcmEngines {
-    int (*signalized2010)(T_HCM_SIGNAL_IN*); // 2: failed
-    int (*twoWayStop2010)(HCM2010_TWSC_IN*); // 1: refused, 2: computed with a delay above 300 s
-    int (*twoWayStop6th)(HCM6th_TWSC_IN*);   //
-    int (*allWayStop2010)(HCM2010_AWSC_IN*); // 2: refused, 1: computed with a warning
-    int (*allWayStop6th)(HCM6th_AWSC_IN*);   //
+    // 2: failed
+    int (*signalized2010)(T_HCM_SIGNAL_IN*);
+    // 1: refused, 2: computed, and some delay exceeds 300 s
+    int (*twoWayStop2010)(HCM2010_TWSC_IN*);
+    int (*twoWayStop6th)(HCM6th_TWSC_IN*);
+    // 2: refused, 1: computed with a warning
+    int (*allWayStop2010)(HCM2010_AWSC_IN*);
+    int (*allWayStop6th)(HCM6th_AWSC_IN*);
 };
 
 // Loads the five libraries from a folder. Both editions export the same names, so each library is opened on its own and

@@ -19,7 +19,8 @@ private:
 // Spoils a sound record as a faulty caller might: random bytes, and numbers that calculations stumble over.
 template <typename Record> void spoil(Record& record, std::mt19937& random) {
     constexpr double infinity = std::numeric_limits<double>::infinity();
-    constexpr std::array doubles = {0.0, -0.0, -1.0, -2.0, 1e-300, 1e300, -1e9, 0.5, infinity, -infinity, std::nan("")};
+    constexpr std::array doubles = {
+        0.0, -0.0, -1.0, -2.0, 1e-300, 1e300, -1e9, 0.5, infinity, -infinity, std::numeric_limits<double>::quiet_NaN()};
     constexpr std::array integers = {
         0, 1, 2, 3, 4, 8, 9, 10, 11, 100, -1, -2, 1 << 30, std::numeric_limits<int>::max(), std::numeric_limits<int>::min()};
     auto* const bytes = reinterpret_cast<unsigned char*>(&record);
