@@ -80,7 +80,11 @@ void QPainterDevice::Polyline(std::span<const DevicePoint> points) {
 void QPainterDevice::Polygon(std::span<const DevicePoint> points) {
     UsePenAndBrush();
     const int count = static_cast<int>(points.size());
+    // Surfaces come as triangles. Softened edges would leave a seam between two of them.
+    const bool partOfSurface = count == 3 && Pen().style == PenStyle::Clear && painter.testRenderHint(QPainter::Antialiasing);
+    if (partOfSurface) painter.setRenderHint(QPainter::Antialiasing, false);
     LinesNeedCentring() ? painter.drawPolygon(Centred(points).data(), count) : painter.drawPolygon(AsQPoints(points), count);
+    if (partOfSurface) painter.setRenderHint(QPainter::Antialiasing, true);
 }
 
 void QPainterDevice::Bezier(const std::array<DevicePoint, 4>& points) {

@@ -1,0 +1,276 @@
+#include "PonNetworkTerrain.h"
+#include "PonCircleUnit.h"
+#include "PonSignalUnit.h"
+
+SIM_NetworkTerrain::SIM_NetworkTerrain(TCNetwork& network)
+    : settings(network.mIsMetric), adjust(network.MetricCoeff()), influenceCircle(network.mIsMetric ? 6000 : 2000),
+      mNetwork(&network) {}
+
+SIM_NetworkTerrain::~SIM_NetworkTerrain() = default;
+
+template <typename Step> void SIM_NetworkTerrain::ForEachDrawn(Step step) const {
+    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id)
+        if (TNode* node = mNodes[id].get()) step(*node);
+}
+
+std::unique_ptr<TNode> SIM_NetworkTerrain::MakeDrawnNode(const TCNode& node) {
+    const int id = node.mNodeId;
+    std::unique_ptr<TNode> drawn;
+    if (!node.IsIntersectionOrBend())
+        drawn = std::make_unique<TNode>(*this, id);
+    else if (node.IsBend())
+        drawn = std::make_unique<TBend>(*this, id);
+    else if (node.IsSignal())
+        drawn = std::make_unique<TSignalized>(*this, id);
+    else if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE)
+        drawn = std::make_unique<TCircle>(*this, id);
+    else
+        drawn = std::make_unique<TUnsig>(*this, id);
+    drawn->UpdateNode();
+    return drawn;
+}
+
+void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
+    errorCheck = checkErrors;
+    for (auto& node : mNodes) node.reset();
+    mNetworkTime = 0;
+    adjust = mNetwork->MetricCoeff();
+    influenceCircle = NetIsMetric() ? 6000 : 2000;
+    mElevationsList.Clear();
+    bool changed = false;
+    mElevationsList.AddIntegerValueToSortedList(kNoElevation, changed);
+    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id)
+        if (const TCNode* node = mNetwork->NetNode(id)) mNodes[id] = MakeDrawnNode(*node);
+
+    FindLowest();
+    ForEachDrawn([](TNode& node) { node.AddElevation(); });
+    ForEachDrawn([](TNode& node) { node.SetMedian2(true); });
+    ForEachDrawn([](TNode& node) { node.SetMedian3(); });
+    ForEachDrawn([](TNode& node) { node.CalcAnglePoints(); });
+    ForEachDrawn([](TNode& node) { node.SetCrosswalk(true); });
+    ForEachDrawn([](TNode& node) { node.MakeLanePaths(); });
+    ForEachDrawn([](TNode& node) { node.CheckRTIslands(); });
+    ForEachDrawn([](TNode& node) {
+        node.CalcCurves(true);
+        node.CalcOutlinePts();
+    });
+    ForEachDrawn([](TNode& node) {
+        if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
+    });
+}
+
+namespace {
+
+constexpr ChangeEnumsSet kReshapes{dirVol, dirLane, dirSetPhases, dirNewInt, dirLoad, dirSetLGs};
+
+// Nodes whose drawing a transaction's changes touch: their own, their neighbours', and those that share a plan with them.
+std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerrain& terrain) {
+    std::vector<bool> redraw(static_cast<std::size_t>(network.mMaxNodeId) + 1);
+    std::vector<const TCTimePlan*> plans;
+    for (int id = 1; id <= network.mMaxNodeId; ++id) {
+        const TCNode* node = network.NetNode(id);
+        if (!node) continue;
+        bool touched = node->mNodeChangedFlags.HasAny(kReshapes);
+        for (int d = 1; d <= 9 && !touched; ++d) {
+            const TCNode* adjacent = network.NetNode(node->GetAdjacentNodeId(d));
+            touched = adjacent && adjacent->mNodeChangedFlags.HasAny(kReshapes);
+        }
+        if (touched && node->Plan() && node->Plan()->mTimePlanNodeNumber > 1) plans.push_back(node->Plan());
+        redraw[static_cast<std::size_t>(id)] = touched || !terrain.DrawnNode(id);
+    }
+    for (const TCTimePlan* plan : plans)
+        for (const int id : plan->NodeIds()) redraw[static_cast<std::size_t>(id)] = true;
+    return redraw;
+}
+
+} // namespace
+
+void SIM_NetworkTerrain::MakePartialNetwork() {
+    errorCheck = false;
+    const int last = mNetwork->mMaxNodeId;
+    for (int id = 1; id <= kMaxNodeId; ++id)
+        if (mNodes[id] && !mNetwork->NetNode(id)) mNodes[id].reset();
+    const std::vector<bool> redraw = NodesToRedraw(*mNetwork, *this);
+    for (int id = 1; id <= last; ++id) {
+        TCNode* node = mNetwork->NetNode(id);
+        if (!node) continue;
+        const bool dirty = redraw[static_cast<std::size_t>(id)];
+        node->bBkClean = !dirty;
+        if (dirty) mNodes[id] = MakeDrawnNode(*node);
+        mNodes[id]->bDirty = dirty;
+    }
+    const auto forDirty = [this](auto step) {
+        ForEachDrawn([&](TNode& node) {
+            if (node.bDirty) step(node);
+        });
+    };
+    ForEachDrawn([](TNode& node) { node.UpdateReferences(); });
+    FindLowest();
+    forDirty([](TNode& node) { node.AddElevation(); });
+    ForEachDrawn([](TNode& node) { node.SetMedian2(false); });
+    forDirty([](TNode& node) { node.SetMedian3(); });
+    forDirty([](TNode& node) { node.CalcAnglePoints(); });
+    ForEachDrawn([](TNode& node) { node.SetCrosswalk(false); });
+    forDirty([](TNode& node) { node.MakeLanePaths(); });
+    forDirty([](TNode& node) { node.CheckRTIslands(); });
+    ForEachDrawn([](TNode& node) { node.CalcCurves(false); });
+    forDirty([](TNode& node) { node.CalcOutlinePts(); });
+    ForEachDrawn([](TNode& node) {
+        for (const auto& link : node.mNodeLinks)
+            if (const TNode* upstream = link ? link->UpstreamNode() : nullptr; upstream && upstream->bDirty)
+                link->CalcOutlinePts();
+        for (const auto& approach : node.mTCNode->mApproachs)
+            if (approach) approach->UpdateSourceNodeAppReceivingLanes();
+    });
+    forDirty([](TNode& node) {
+        if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
+    });
+}
+
+void SIM_NetworkTerrain::UpdateReferences(int node) {
+    if (TNode* drawn = DrawnNode(node)) drawn->UpdateReferences();
+}
+
+void SIM_NetworkTerrain::UpdateNodesToNetworkTime() {
+    ForEachDrawn([this](TNode& node) { node.SetNodeTime(mNetworkTime); });
+}
+
+// ---- scenes ----
+
+void SIM_NetworkTerrain::SetupLayers(SIM_Scene& scene, bool print) {
+    adjust = mNetwork->MetricCoeff();
+    for (int item = 0; item < miCount; ++item) {
+        const bool shown = item == miBackground || settings.visible[item];
+        mLayers[item] = scene.CreateAddLayer(std::to_string(item), shown ? settings.colours[print ? 1 : 0][item] : NoColour);
+    }
+    mStreetNameTextStyle = scene.CreateAddStyle("Names", 40, "Arial", false, false);
+    mDiagramTextStyle = scene.CreateAddStyle("Names", 0, "Arial Narrow", false, false);
+}
+
+void SIM_NetworkTerrain::ClearLayers() {
+    mLayers.fill({});
+    mStreetNameTextStyle = mDiagramTextStyle = {};
+}
+
+void SIM_NetworkTerrain::MakeNetworkScene(SIM_Scene& scene, bool print) {
+    SetupLayers(scene, print);
+    const int diagram = mNetwork->mMapDiagramType;
+    if (hooks && (diagram == ttVC || diagram == ttDelay || diagram == ttLOS)) hooks->PrepareDiagrams(*mNetwork);
+    for (const int elevation : mElevationsList) MakeNetworkSceneAtElevation(scene, elevation, print);
+    ClearLayers();
+    RectInfo extent;
+    if (scene.FindSceneExtent(extent))
+        mNetwork->mSceneCenter = {extent.L / 2 + extent.r / 2, extent.b / 2 + extent.t / 2, mNetwork->mSceneCenter.z};
+}
+
+void SIM_NetworkTerrain::MakeNetworkSceneAtElevation(SIM_Scene& scene, int elevation, bool print) {
+    const auto& colours = settings.colours[print ? 1 : 0];
+    if (colours[miBackground] != colours[miTraveledWay] || settings.bitmapVisible)
+        ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, true, elevation, print); });
+    ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, false, elevation, print); });
+}
+
+void SIM_NetworkTerrain::SetFarLayers(SIM_Scene& scene, bool far) const {
+    for (const eMapItem item : {miLaneDividers, miCurbLine, miCenterLine, miStopBars, miLaneMarkings, miIntersectionPaths,
+                                miDetectors, miSignalPoles, miSignalHeads, miArrowDiagrams})
+        scene.GetLayer(std::to_string(item))->mLayerIsHidden = far || !settings.visible[item];
+}
+
+// ---- queries ----
+
+// Most networks are flat: what is as low as anything else passes over nothing.
+void SIM_NetworkTerrain::FindLowest() {
+    mLowest = std::numeric_limits<int32_t>::max();
+    ForEachDrawn([this](const TNode& node) {
+        mLowest = std::min(mLowest, node.mNodePoint.z);
+        for (const auto& link : node.mNodeLinks)
+            if (link) mLowest = std::min(mLowest, link->zCoord);
+    });
+}
+
+bool SIM_NetworkTerrain::checkBoundingRect(const RectInfo& rect, int node1, int node2, int elevation) const {
+    if (elevation <= mLowest) return false;
+    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id) {
+        const TNode* node = mNodes[id].get();
+        if (!node) continue;
+        if (id != node1 && id != node2 && node->mNodePoint.z < elevation && RectsOverlap(rect, node->boundingRect)) return true;
+        for (const auto& link : node->mNodeLinks) {
+            if (!link || link->zCoord >= elevation || !RectsOverlap(rect, link->boundingRect)) continue;
+            const bool ownLink = node2 == 0 && (id == node1 || link->mLinkApproach->mAppSourceNodeId == node1);
+            if (!ownLink) return true;
+        }
+    }
+    return false;
+}
+
+bool SIM_NetworkTerrain::PointOnDetector(const PointInfo& point, DetectorHit& hit) const {
+    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id) {
+        const TNode* node = mNodes[id].get();
+        if (!node || node->kind != DrawnKind::Signalised) continue;
+        for (int d = 1; d <= 9; ++d)
+            if (const TLink* link = node->GetLink(d);
+                link && link->PointOnDetector(point, hit.movement, hit.lane, hit.detector)) {
+                hit.node = id;
+                hit.approach = d;
+                return true;
+            }
+    }
+    return false;
+}
+
+bool SIM_NetworkTerrain::PointOnSignal(const PointInfo& point, int& node, int& approach) const {
+    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id) {
+        const TNode* drawn = mNodes[id].get();
+        if (!drawn || drawn->kind != DrawnKind::Signalised) continue;
+        for (int d = 1; d <= 9; ++d)
+            if (drawn->GetLink(d) && static_cast<const TSignalized*>(drawn)->PointOnSignal(point, d)) {
+                node = id;
+                approach = d;
+                return true;
+            }
+    }
+    return false;
+}
+
+// ---- placement of street names and diagrams ----
+
+namespace {
+
+template <typename Change> void ChangeApproach(TCNode* node, int approach, Change change) {
+    TCApproach* changed = node ? node->GetApproach(approach) : nullptr;
+    if (!changed) return;
+    node->SaveForUndo();
+    change(*changed);
+    node->AddToNodeCurrentChanges(dirLane);
+}
+
+// Both directions of a street agree.
+template <typename Change> void ChangeStreet(const SIM_NetworkTerrain& terrain, int node, int approach, Change change) {
+    const TNode* drawn = terrain.DrawnNode(node);
+    if (!drawn || !drawn->GetLink(approach)) return;
+    ChangeApproach(drawn->mTCNode, approach, change);
+    ChangeApproach(terrain.GetNet().NetNode(drawn->mTCNode->GetAdjacentNodeId(approach)),
+                   drawn->mTCNode->GetReverseApproachId(approach), change);
+}
+
+} // namespace
+
+void SIM_NetworkTerrain::SwitchStreetNameOverLink(int node, int approach) {
+    ChangeStreet(*this, node, approach, [](TCApproach& a) { a.mStreetNameOverLink = !a.mStreetNameOverLink; });
+}
+void SIM_NetworkTerrain::HideStreetName(int node, int approach) {
+    ChangeStreet(*this, node, approach,
+                 [](TCApproach& a) { a.SetApproachFlag(AF_HIDE_STREET_NAME, !a.GetApproachFlag(AF_HIDE_STREET_NAME)); });
+}
+void SIM_NetworkTerrain::SetLinkNameRelStation(int node, int approach, double station) {
+    ChangeStreet(*this, node, approach, [station](TCApproach& a) { a.mStreetNameRelStation = station; });
+}
+void SIM_NetworkTerrain::SwitchVolDiagramOverLink(int node, int approach) {
+    if (const TNode* drawn = DrawnNode(node))
+        ChangeApproach(drawn->mTCNode, approach,
+                       [](TCApproach& a) { a.mVolDiagramSwitchPosition = !a.mVolDiagramSwitchPosition; });
+}
+void SIM_NetworkTerrain::SetVolDiagramRelStation(int node, int approach, double station) {
+    if (const TNode* drawn = DrawnNode(node))
+        ChangeApproach(drawn->mTCNode, approach, [station](TCApproach& a) { a.mVolDiagramRelStation = station; });
+}

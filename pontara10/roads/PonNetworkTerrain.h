@@ -1,0 +1,90 @@
+#pragma once
+#include "IntegerValuesList.h"
+#include "PonDXFUnit.h"
+#include "PonMapSettings.h"
+#include "PonNodeUnit.h"
+#include "UnitDependentSizes.h"
+#include <memory>
+
+class TNode;
+class TLink;
+class TSignalized;
+
+constexpr int kNoElevation = -600000; // of what is not raised above anything
+
+// What the drawn network asks of those who build on it. The editor's map and the simulation install their own.
+class ITerrainHooks {
+public:
+    virtual ~ITerrainHooks() = default;
+    virtual void NodeUpdated(TNode&) {}
+    virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
+    virtual void PrepareDiagrams(TCNetwork&) {} // before a scene that shows delays, levels of service or v/c
+};
+
+// The drawn network: a drawn node for every stored one, with its streets, lanes and paths. World units are ten times the
+// network's. It needs no window, and several live side by side, each with its own network and units.
+class SIM_NetworkTerrain {
+public:
+    explicit SIM_NetworkTerrain(TCNetwork& network);
+    virtual ~SIM_NetworkTerrain();
+    SIM_NetworkTerrain(const SIM_NetworkTerrain&) = delete;
+    SIM_NetworkTerrain& operator=(const SIM_NetworkTerrain&) = delete;
+
+    TCNetwork& GetNet() const { return *mNetwork; }
+    void SetNet(TCNetwork& network) { mNetwork = &network; }
+    bool NetIsMetric() const { return mNetwork->mIsMetric; }
+    const UnitDependentSizes& Sizes() const { return SizesFor(NetIsMetric()); }
+    TNode* DrawnNode(int id) const { return id >= 1 && id <= kMaxNodeId ? mNodes[id].get() : nullptr; }
+
+    // Building: each step finishes for all nodes before the next begins.
+    void MakeTerrainFromNetwork(bool checkErrors);
+    void MakePartialNetwork(); // what the open transaction's changes touch
+    void UpdateReferences(int node);
+
+    // Scenes
+    void SetupLayers(SIM_Scene& scene, bool print);
+    void ClearLayers();
+    void MakeNetworkScene(SIM_Scene& scene, bool print);
+    void MakeNetworkSceneAtElevation(SIM_Scene& scene, int elevation, bool print);
+    void SetFarLayers(SIM_Scene& scene, bool far) const;
+
+    // Queries
+    bool checkBoundingRect(const RectInfo& rect, int node1, int node2, int elevation) const;
+    struct DetectorHit {
+        int node, approach, movement, lane, detector;
+    };
+    bool PointOnDetector(const PointInfo& point, DetectorHit& hit) const; // world units
+    bool PointOnSignal(const PointInfo& point, int& node, int& approach) const;
+
+    // Street names and diagrams, inside the caller's transaction
+    void SwitchStreetNameOverLink(int node, int approach);
+    void HideStreetName(int node, int approach);
+    void SetLinkNameRelStation(int node, int approach, double station);
+    void SwitchVolDiagramOverLink(int node, int approach);
+    void SetVolDiagramRelStation(int node, int approach, double station);
+
+    int32_t NetworkTime() const { return mNetworkTime; }
+    void SetNetworkTime(int32_t time) { mNetworkTime = time; }
+    void UpdateNodesToNetworkTime();
+
+    MapSettings settings;
+    ITerrainHooks* hooks = nullptr;
+    IndexedArray<std::unique_ptr<TNode>, 1, kMaxNodeId> mNodes;
+    TIntegerValuesSortedList mElevationsList; // the heights at which something is drawn
+    int adjust = 1;                           // 1 in feet, 3 metric
+    int influenceCircle = 2000;
+    bool errorCheck = false; // the build reports faults of the geometry
+
+    // Only while a scene is being built
+    IndexedArray<SceneRef, 0, miCount - 1> mLayers;
+    SceneRef mStreetNameTextStyle, mDiagramTextStyle;
+
+private:
+    std::unique_ptr<TNode> MakeDrawnNode(const TCNode& node);
+    void FindLowest();
+    template <typename Step> void ForEachDrawn(Step step) const;
+
+    TCNetwork* mNetwork;
+    int32_t mNetworkTime = 0;
+    int32_t mLowest = kNoElevation; // of all drawn nodes and links
+};

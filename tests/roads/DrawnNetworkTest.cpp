@@ -1,0 +1,154 @@
+#include "NetworkBuilder.h"
+#include "PonCircleUnit.h"
+#include "PonCurveUnit.h"
+#include "PonNetworkTerrain.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+// A node in the middle of four streets of 1000 ft; each leg has one lane of 12 ft.
+class Crossing : public testing::Test {
+protected:
+    TCNode& Build(eObjType kind, NetworkBuilder::Movement left, NetworkBuilder::Movement through,
+                  NetworkBuilder::Movement right) {
+        NetworkBuilder builder(net);
+        TCNode& node = builder.Node(kind, 1, 5000, 5000);
+        builder.External(2, 5000, 4000);
+        builder.External(3, 6000, 5000);
+        builder.External(4, 5000, 6000);
+        builder.External(5, 4000, 5000);
+        builder.Street("North Road", 30, {2, 1, 4});
+        builder.Street("East Road", 30, {5, 1, 3});
+        builder.Connect();
+        for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(1, leg, left, through, right);
+        return node;
+    }
+    TNode& Draw() {
+        for (int id = 1; id <= net.mMaxNodeId; ++id)
+            if (TCNode* node = net.NetNode(id)) node->RecalcStage1(3);
+        terrain.MakeTerrainFromNetwork(false);
+        return *terrain.DrawnNode(1);
+    }
+
+    TCNetwork net;
+    SIM_NetworkTerrain terrain{net};
+};
+
+} // namespace
+
+TEST_F(Crossing, StopBarsAndPathsLieWhereTheWholeUnitsPutThem) {
+    net.mIsMetric = false;
+    Build(OT_SIGNAL, {0, 0}, {1, 300}, {0, 0});
+    const TLink& south = *Draw().GetLink(2);
+    const PointInfo left = south.mStopL, right = south.mStopR;
+    EXPECT_EQ(std::pair(left.x, left.y), std::pair(49880, 49720));
+    EXPECT_EQ(std::pair(right.x, right.y), std::pair(50120, 49720));
+
+    const TLink& north = *terrain.DrawnNode(4)->GetLink(2); // departs to the north
+    ASSERT_EQ(north.mLanes[0]->mLaneEntryCurvesNumber, 1);
+    EXPECT_EQ(north.mLanes[0]->mLaneEntryNodePaths[0]->mCurveLength, 556) << "the curve's own measure, not the distance of 560";
+}
+
+TEST_F(Crossing, TheLastLaneFansOutOverSpareLanes) {
+    // Two through lanes meet three lanes beyond: alignment decides which of them spreads.
+    const struct { int alignment, firstOf0, lastOf0, firstOf1, lastOf1; } cases[] = {{0, 0, 0, 1, 2}, {1, 0, 1, 2, 2}};
+    for (const auto& c : cases) {
+        net.clear();
+        Build(OT_SIGNAL, {0, 0}, {2, 600}, {0, 0});
+        net.GetApprch(1, 2)->GetLaneGroup(LN_THRU)->mLaneGroupAlignment = c.alignment;
+        net.GetApprch(4, 2)->mInputApproachLanesNumberPlus1 = 4;
+        const TLink& south = *Draw().GetLink(2);
+        ASSERT_EQ(terrain.DrawnNode(4)->GetLink(2)->mLinkMainLanesNumber, 3);
+        EXPECT_EQ(south.mLanes[0]->mMinDestLaneId[LN_THRU], c.firstOf0);
+        EXPECT_EQ(south.mLanes[0]->mMaxDestLaneId[LN_THRU], c.lastOf0);
+        EXPECT_EQ(south.mLanes[1]->mMinDestLaneId[LN_THRU], c.firstOf1);
+        EXPECT_EQ(south.mLanes[1]->mMaxDestLaneId[LN_THRU], c.lastOf1);
+    }
+}
+
+TEST_F(Crossing, PathsGoRoundACircleCounterClockwise) {
+    TCNode& node = Build(OT_UNSIG, {0, 40, true}, {2, 300}, {0, 30, true});
+    node.mUnsigNodeType = CIRCLE_CONTROLLER_TYPE;
+    node.mCircleLanesNumber = 2;
+    node.mCircleInsideRadius = 40;
+    node.mCircleOutsideRadius = 80;
+    const TNode& drawn = Draw();
+    ASSERT_EQ(drawn.kind, DrawnKind::Circle);
+    int paths = 0;
+    for (const int d : {2, 4, 6, 8}) {
+        const TLink& exit = *drawn.GetReverseLink(d);
+        for (int lane = 0; lane < exit.mLinkLanesNumberAtExit; ++lane)
+            for (int i = 0; i < exit.mLanes[lane]->mLaneEntryCurvesNumber; ++i) {
+                const auto& path = static_cast<const TCircleNodePathCurve&>(*exit.mLanes[lane]->mLaneEntryNodePaths[i]);
+                ++paths;
+                for (int k = 0; k <= 2 * path.nLaneChanges; ++k) {
+                    EXPECT_LE(path.mCirclePathPoints[k].station, path.mCirclePathPoints[k + 1].station);
+                    EXPECT_LE(path.mCirclePathPoints[k].lane, path.mCirclePathPoints[k + 1].lane) << "lanes change outward only";
+                }
+                PointInfoF before, after, direction;
+                path.GetCurveUpPoint(-path.mNodePathExitToLaneEntry - path.mCurveLength - 1, before, direction);
+                path.GetCurveUpPoint(-path.mNodePathExitToLaneEntry - path.mCurveLength + 1, after, direction);
+                EXPECT_LT(std::hypot(after.x - before.x, after.y - before.y), 6) << "the run and the exit curve join";
+            }
+    }
+    EXPECT_GE(paths, 12);
+}
+
+TEST_F(Crossing, ACurveWithItsHandlesOnTheChordIsTheStraightStreet) {
+    Build(OT_SIGNAL, {1, 100}, {2, 500}, {0, 50, true});
+    TCApproach& approach = *net.GetApprch(1, 2);
+    approach.mStorageLength[0] = 150;
+    const TNode& straight = Draw();
+    const IndexedArray<PointInfo, 0, 11> outline = straight.GetLink(2)->mOutlinePnts;
+    const LineInfo lane = straight.GetLink(2)->mLanes[1]->GetVector();
+    approach.AddRemoveCurve();
+    const TNode& curved = Draw();
+    const TLink& link = *curved.GetLink(2);
+    ASSERT_TRUE(link.isCurved);
+    for (int i = 0; i < 12; ++i) {
+        EXPECT_NEAR(link.mOutlinePnts[i].x, outline[i].x, 1) << "outline point " << i;
+        EXPECT_NEAR(link.mOutlinePnts[i].y, outline[i].y, 90) << "outline point " << i;
+    }
+    PointInfo middle{};
+    link.GetLinkLanePoint(1, 0.5, link.mInputLinkLength / 2, middle);
+    EXPECT_NEAR(PointToStation(lane, middle).offset, 0, 1);
+}
+
+TEST_F(Crossing, OnlyWhatAChangeTouchesIsDrawnAgain) {
+    Build(OT_SIGNAL, {1, 100}, {2, 500}, {0, 50, true});
+    NetworkBuilder(net).External(9, 20000, 20000);
+    Draw();
+    const TNode *crossing = terrain.DrawnNode(1), *far = terrain.DrawnNode(9);
+    net.NetNode(1)->mNodeChangedFlags = dirTiming;
+    terrain.MakePartialNetwork();
+    EXPECT_EQ(terrain.DrawnNode(1), crossing) << "timing has no shape";
+    net.NetNode(1)->mNodeChangedFlags = dirLane;
+    net.GetApprch(1, 2)->GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber = 3;
+    terrain.MakePartialNetwork();
+    EXPECT_EQ(terrain.DrawnNode(1)->GetLink(2)->mLinkLanesNumberAtExit, 4);
+    EXPECT_EQ(terrain.DrawnNode(9), far);
+}
+
+TEST(Polygons, AreCutIntoTrianglesThatKeepNotches) {
+    struct Counting : SIM_Scene {
+        SIM_ListItem* AddPolygon(SceneRef, Colour, std::span<const PointInfo> p, int) override {
+            area += std::abs((p[1].x - p[0].x) * double(p[2].y - p[0].y) - (p[2].x - p[0].x) * double(p[1].y - p[0].y)) / 2;
+            ++triangles;
+            return nullptr;
+        }
+        double area = 0;
+        int triangles = 0;
+    };
+    const std::vector<PointInfo> shapes[] = {
+        {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {10, 10, 0}, {0, 10, 0}},              // a square with a corner twice
+        {{0, 0, 0}, {20, 0, 0}, {20, 10, 0}, {10, 10, 0}, {10, 20, 0}, {0, 20, 0}}, // an L
+        {{0, 0, 0}, {10, 0, 0}},
+    };
+    const std::pair<int, double> expected[] = {{2, 100}, {4, 300}, {0, 0}};
+    for (int i = 0; i < 3; ++i) {
+        Counting scene;
+        AddPolygonAsTriangles(scene, shapes[i], {});
+        EXPECT_EQ(scene.triangles, expected[i].first);
+        EXPECT_DOUBLE_EQ(scene.area, expected[i].second);
+    }
+}
