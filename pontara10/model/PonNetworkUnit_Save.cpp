@@ -1,5 +1,6 @@
 #include "CodePageText.h"
 #include "FileNames.h"
+#include "HcmEdition.h"
 #include "IniFile.h"
 #include "NetworkFileFormats.h"
 #include "PonBufferedFile.h"
@@ -7,6 +8,7 @@
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
 #include <algorithm>
+#include <array>
 #include <utility>
 
 // ---- the record ----
@@ -39,33 +41,17 @@ void TCNetwork::writeChildren(DBufferedFile& file) {
 
 namespace {
 
-template <typename Flag> bool AnyOf(const ApproachBlock& approach, std::initializer_list<Flag ApproachBlock::*> flags) {
-    return std::ranges::any_of(flags, [&](auto flag) { return approach.*flag != 0; });
-}
-
-using Block = ApproachBlock;
-
-bool HasPedestrians2010(const ApproachBlock& approach) {
-    return AnyOf(approach,
-                 {&Block::bHCM2010TWSCMainCrossWalkLengthUserChanged, &Block::bHCM2010TWSCAdditionalCrossWalkLengthUserChanged,
-                  &Block::bHCM2010TWSCMainPedestrianVolumeUserChanged, &Block::bHCM2010TWSCAdditionalPedestrianVolumeUserChanged,
-                  &Block::bHCM2010TWSCMainYieldRateUserChanged, &Block::bHCM2010TWSCAdditionalYieldRateUserChanged,
-                  &Block::bHCM2010TWSCMainPedestrianPlatooningUserChanged,
-                  &Block::bHCM2010TWSCAdditionalPedestrianPlatooningUserChanged});
-}
-
-bool HasPedestrians6th(const ApproachBlock& approach) {
-    return AnyOf(approach,
-                 {&Block::bHCM6thTWSCMainCrossWalkLengthUserChanged, &Block::bHCM6thTWSCAdditionalCrossWalkLengthUserChanged,
-                  &Block::bHCM6thTWSCMainPedestrianVolumeUserChanged, &Block::bHCM6thTWSCAdditionalPedestrianVolumeUserChanged,
-                  &Block::bHCM6thTWSCMainYieldRateUserChanged, &Block::bHCM6thTWSCAdditionalYieldRateUserChanged,
-                  &Block::bHCM6thTWSCMainPedestrianPlatooningUserChanged,
-                  &Block::bHCM6thTWSCAdditionalPedestrianPlatooningUserChanged});
+bool HasPedestrians(const ApproachBlock& approach, const HcmEdition& edition) {
+    return std::ranges::any_of(std::array{edition.mainCrosswalk, edition.additionalCrosswalk},
+                               [&](const CrosswalkFields& fields) {
+                                   return approach.*fields.lengthByUser || approach.*fields.pedestriansByUser ||
+                                          approach.*fields.yieldRateByUser || approach.*fields.platooningByUser;
+                               });
 }
 
 std::string HCMEditionsText(bool hcm2010, bool hcm6th) {
-    if (hcm2010 && hcm6th) return "HCM 2010 and HCM 6th Edition";
-    return hcm2010 ? "HCM 2010" : hcm6th ? "HCM 6th Edition" : "";
+    const std::string both = hcm2010 && hcm6th ? " and " : "";
+    return (hcm2010 ? kHcm2010.name : "") + both + (hcm6th ? kHcm6th.name : "");
 }
 
 std::string Extension(const std::filesystem::path& name) {
@@ -79,8 +65,8 @@ bool TCNetwork::ConfirmCompatibilitySave() {
     for (const auto& node : nodes) {
         if (!node) continue;
         for (const auto& approach : node->mApproachs) {
-            hcm2010 = hcm2010 || (approach && HasPedestrians2010(*approach));
-            hcm6th = hcm6th || (approach && HasPedestrians6th(*approach));
+            hcm2010 = hcm2010 || (approach && HasPedestrians(*approach, kHcm2010));
+            hcm6th = hcm6th || (approach && HasPedestrians(*approach, kHcm6th));
         }
     }
     if (!hcm2010 && !hcm6th) return true;

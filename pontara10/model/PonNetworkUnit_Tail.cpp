@@ -1,4 +1,4 @@
-#include "CodePageText.h"
+#include "HcmEdition.h"
 #include "PonBufferedFile.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNetworkUnit.h"
@@ -144,48 +144,18 @@ private:
     std::unordered_map<std::string, int> nodes;
 };
 
-// Where an approach keeps what both editions know of a crosswalk; version 9 had one value for the two.
-struct CrosswalkFields {
-    template <typename T> using Both = std::array<T ApproachBlock::*, 2>;
-    Both<int16_t> length, yieldRate, volume;
-    Both<uint8_t> lengthChanged, yieldRateChanged, volumeChanged, platooning, platooningChanged;
-};
-
-using Block = ApproachBlock;
-constexpr CrosswalkFields kMainCrosswalk = {
-    {&Block::iHCM2010TWSCMainCrossWalkLength, &Block::iHCM6thTWSCMainCrossWalkLength},
-    {&Block::iHCM2010TWSCMainYieldRate, &Block::iHCM6thTWSCMainYieldRate},
-    {&Block::iHCM2010TWSCMainPedestrianVolume, &Block::iHCM6thTWSCMainPedestrianVolume},
-    {&Block::bHCM2010TWSCMainCrossWalkLengthUserChanged, &Block::bHCM6thTWSCMainCrossWalkLengthUserChanged},
-    {&Block::bHCM2010TWSCMainYieldRateUserChanged, &Block::bHCM6thTWSCMainYieldRateUserChanged},
-    {&Block::bHCM2010TWSCMainPedestrianVolumeUserChanged, &Block::bHCM6thTWSCMainPedestrianVolumeUserChanged},
-    {&Block::bHCM2010TWSCMainPedestrianPlatooning, &Block::bHCM6thTWSCMainPedestrianPlatooning},
-    {&Block::bHCM2010TWSCMainPedestrianPlatooningUserChanged, &Block::bHCM6thTWSCMainPedestrianPlatooningUserChanged}};
-constexpr CrosswalkFields kAdditionalCrosswalk = {
-    {&Block::iHCM2010TWSCAdditionalCrossWalkLength, &Block::iHCM6thTWSCAdditionalCrossWalkLength},
-    {&Block::iHCM2010TWSCAdditionalYieldRate, &Block::iHCM6thTWSCAdditionalYieldRate},
-    {&Block::iHCM2010TWSCAdditionalPedestrianVolume, &Block::iHCM6thTWSCAdditionalPedestrianVolume},
-    {&Block::bHCM2010TWSCAdditionalCrossWalkLengthUserChanged, &Block::bHCM6thTWSCAdditionalCrossWalkLengthUserChanged},
-    {&Block::bHCM2010TWSCAdditionalYieldRateUserChanged, &Block::bHCM6thTWSCAdditionalYieldRateUserChanged},
-    {&Block::bHCM2010TWSCAdditionalPedestrianVolumeUserChanged, &Block::bHCM6thTWSCAdditionalPedestrianVolumeUserChanged},
-    {&Block::bHCM2010TWSCAdditionalPedestrianPlatooning, &Block::bHCM6thTWSCAdditionalPedestrianPlatooning},
-    {&Block::bHCM2010TWSCAdditionalPedestrianPlatooningUserChanged,
-     &Block::bHCM6thTWSCAdditionalPedestrianPlatooningUserChanged}};
-
-void SetCrosswalk(Block& approach, const CrosswalkFields& fields, const LegacyCrosswalks& crosswalks, const std::string& owner) {
-    const int16_t length = crosswalks.Value(owner, "572"), yieldRate = crosswalks.Value(owner, "575");
-    const int16_t volume = crosswalks.Value(owner, "615");
+void SetCrosswalk(ApproachBlock& approach, const CrosswalkFields& fields, const LegacyCrosswalks& crosswalks,
+                  const std::string& owner) {
+    const int16_t yieldRate = crosswalks.Value(owner, "575"), pedestrians = crosswalks.Value(owner, "615");
     const bool platooning = crosswalks.Value(owner, "618") == 1;
-    for (std::size_t edition = 0; edition < 2; ++edition) {
-        approach.*fields.length[edition] = length;
-        approach.*fields.lengthChanged[edition] = true;
-        approach.*fields.yieldRate[edition] = yieldRate;
-        approach.*fields.yieldRateChanged[edition] = yieldRate != 0;
-        approach.*fields.volume[edition] = volume;
-        approach.*fields.volumeChanged[edition] = volume != 0;
-        approach.*fields.platooning[edition] = platooning;
-        approach.*fields.platooningChanged[edition] = platooning;
-    }
+    approach.*fields.length = crosswalks.Value(owner, "572");
+    approach.*fields.lengthByUser = true;
+    approach.*fields.yieldRate = yieldRate;
+    approach.*fields.yieldRateByUser = yieldRate != 0;
+    approach.*fields.pedestrians = pedestrians;
+    approach.*fields.pedestriansByUser = pedestrians != 0;
+    approach.*fields.platooning = platooning;
+    approach.*fields.platooningByUser = platooning;
 }
 
 } // namespace
@@ -203,14 +173,17 @@ void TCNetwork::ReadLegacyRecords(DBufferedFile& file) {
         const TCNode* node = NetNode(crosswalks.NodeOf(properties[i]));
         TCApproach* approach = node ? node->GetApproach(slot) : nullptr;
         if (!approach) continue;
+        const bool median = i + kSecondApproach < properties.size() && Code(properties[i + kSecondApproach]) == "590" &&
+                            LegacyCrosswalks::Value(properties[i + kSecondApproach]) == slot;
         try {
-            SetCrosswalk(*approach, kMainCrosswalk, crosswalks, owner);
-            const bool median = i + kSecondApproach < properties.size() && Code(properties[i + kSecondApproach]) == "590" &&
-                                LegacyCrosswalks::Value(properties[i + kSecondApproach]) == slot;
-            approach->bHCM2010TWSCMedianPresent = approach->bHCM6thTWSCMedianPresent = median;
-            if (!median) continue;
-            SetCrosswalk(*approach, kAdditionalCrosswalk, crosswalks, LegacyCrosswalks::Owner(properties[i + kSecondHalf]));
-            i += kSecondApproach - 2; // goes on with the line before the last of them
+            for (const HcmEdition& edition : {kHcm2010, kHcm6th}) { // version 9 had one value for the two
+                SetCrosswalk(*approach, edition.mainCrosswalk, crosswalks, owner);
+                approach->*edition.medianPresent = median;
+                if (!median) continue;
+                SetCrosswalk(*approach, edition.additionalCrosswalk, crosswalks,
+                             LegacyCrosswalks::Owner(properties[i + kSecondHalf]));
+            }
+            if (median) i += kSecondApproach;
         } catch (const RangeError&) { mHost->Log("Load", "Left out: a crosswalk of node " + std::to_string(node->mNodeId)); }
     }
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "HcmEdition.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeBlocks.h"
 #include "PonTimePlanUnit.h"
@@ -76,6 +77,18 @@ public:
     virtual void RecalcStage2(int /*stage*/) {}
     void RecalcUnsig() { RecalcStage1(1); }
 
+    // Pedestrians who cross the major street of a two-way stop, in each edition of the HCM; a change computes them anew
+    double GetHCM2010TWSCPedClearanceTime() const { return TWSCPedClearanceTime(kHcm2010); } // seconds
+    double GetHCM2010TWSCPedWalkSpeed() const { return TWSCPedWalkSpeed(kHcm2010); }
+    double GetHCM6thTWSCPedClearanceTime() const { return TWSCPedClearanceTime(kHcm6th); }
+    double GetHCM6thTWSCPedWalkSpeed() const { return TWSCPedWalkSpeed(kHcm6th); }
+    void SetHCM2010TWSCPedClearanceTime(bool byUser, double value) { SetTWSCPedClearanceTime(kHcm2010, byUser, value); }
+    void SetHCM2010TWSCPedWalkSpeed(bool byUser, double value) { SetTWSCPedWalkSpeed(kHcm2010, byUser, value); }
+    void SetHCM6thTWSCPedClearanceTime(bool byUser, double value) { SetTWSCPedClearanceTime(kHcm6th, byUser, value); }
+    void SetHCM6thTWSCPedWalkSpeed(bool byUser, double value) { SetTWSCPedWalkSpeed(kHcm6th, byUser, value); }
+    void PerformHCM2010_TWSC_PedestrianAnalysis() { PerformTWSCPedestrianAnalysis(kHcm2010); }
+    void PerformHCM6th_TWSC_PedestrianAnalysis() { PerformTWSCPedestrianAnalysis(kHcm6th); }
+
     // Legs are drawn, split, joined and moved
     virtual void ExchangeApproachesByAzimuth();
     void AddApproachFromNode(int fromNode, int toNode, bool setLanes);
@@ -116,6 +129,12 @@ public:
     bool bBkClean = false;
 
 protected:
+    double TWSCPedClearanceTime(const HcmEdition& edition) const;
+    double TWSCPedWalkSpeed(const HcmEdition& edition) const;
+    void SetTWSCPedClearanceTime(const HcmEdition& edition, bool byUser, double value);
+    void SetTWSCPedWalkSpeed(const HcmEdition& edition, bool byUser, double value);
+    void PerformTWSCPedestrianAnalysis(const HcmEdition& edition);
+
     bool ValidCircle(int lanes, int outside, int inside) const;
     void CheckReverse(TCApproach& approach, const TCNode& upstream);
 

@@ -145,6 +145,24 @@ TEST(NodeTest, SettersRefuseWhatCannotBe) {
     EXPECT_TRUE(node.mNodeCurChanges.Has(dirLane));
 }
 
+TEST(NodeTest, PedestriansOfTwoWayStopsAreComputedAnewOnTheMajorStreet) {
+    static std::vector<std::string> computed;
+    computed.clear();
+    ObjClasses classes = StoredClasses();
+    classes.CalcTWSCPedestrians = [](TCApproach& approach, const HcmEdition& edition) {
+        computed.push_back(std::string(edition.name) + " " + kApproachNames[approach.mApproachId]);
+    };
+    TCNetwork net(classes);
+    MakeSmallTown(net);
+    TCNode& stop = *net.NetNode(5);
+    EXPECT_EQ(stop.GetHCM2010TWSCPedClearanceTime(), 3);
+    EXPECT_EQ(stop.GetHCM6thTWSCPedWalkSpeed(), 4);
+    stop.SetHCM6thTWSCPedWalkSpeed(true, 3.5);
+    EXPECT_EQ(stop.GetHCM6thTWSCPedWalkSpeed(), 3.5);
+    EXPECT_EQ(stop.GetHCM2010TWSCPedWalkSpeed(), 4);
+    EXPECT_THAT(computed, ElementsAre("HCM 6th Edition EB", "HCM 6th Edition WB"));
+}
+
 TEST(NodeTest, KindsChangeAndKeepWhatUsersEntered) {
     TCNetwork net;
     MakeSmallTown(net);

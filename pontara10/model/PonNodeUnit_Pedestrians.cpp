@@ -1,0 +1,33 @@
+#include "CommonExceptionsUnit.h"
+#include "PonNodeUnit.h"
+
+double TCNode::TWSCPedClearanceTime(const HcmEdition& edition) const {
+    constexpr double kOtherwise = 3;
+    return this->*edition.clearanceTimeByUser ? this->*edition.clearanceTime : kOtherwise;
+}
+
+double TCNode::TWSCPedWalkSpeed(const HcmEdition& edition) const {
+    return this->*edition.walkSpeedByUser ? this->*edition.walkSpeed : mNodeNet->mPedSpeed;
+}
+
+void TCNode::SetTWSCPedClearanceTime(const HcmEdition& edition, bool byUser, double value) {
+    this->*edition.clearanceTime = static_cast<float>(value);
+    this->*edition.clearanceTimeByUser = byUser;
+    PerformTWSCPedestrianAnalysis(edition);
+}
+
+void TCNode::SetTWSCPedWalkSpeed(const HcmEdition& edition, bool byUser, double value) {
+    this->*edition.walkSpeed = static_cast<float>(value);
+    this->*edition.walkSpeedByUser = byUser;
+    PerformTWSCPedestrianAnalysis(edition);
+}
+
+void TCNode::PerformTWSCPedestrianAnalysis(const HcmEdition& edition) {
+    const auto calculate = mNodeNet->Classes().CalcTWSCPedestrians;
+    try {
+        for (const auto& approach : mApproachs)
+            if (calculate && approach && approach->mApproachUnsigType == UNSIGNAL_FREE) calculate(*approach, edition);
+    } catch (std::exception& error) {
+        RaisePreparedException(error, "TCNode.Perform" + std::string(edition.key) + "_TWSC_PedestrianAnalysis");
+    }
+}
