@@ -16,7 +16,8 @@ Sequence SequenceOf(std::string_view text) {
     return Sequence::Unknown;
 }
 
-SignalizedState::SignalizedState(const T_HCM_SIGNAL_IN& input) : record(input) {
+void SignalizedState::LoadInput(const T_HCM_SIGNAL_IN& input) {
+    record = input;
     for (int phase = 0; phase <= 8; ++phase) {
         PhaseLeftMode[phase] = LeftModeOf(record.PhaseLeftModeN[1][phase].view());
         PhaseSequence[phase] = SequenceOf(record.PhaseSequenceN[1][phase].view());

@@ -14,7 +14,8 @@ Sequence SequenceOf(std::string_view text);
 // by the fields' own names, and a few values that the record does not carry.
 class SignalizedState {
 public:
-    explicit SignalizedState(const T_HCM_SIGNAL_IN& input);
+    explicit SignalizedState(const T_HCM_SIGNAL_IN& input) { LoadInput(input); }
+    void LoadInput(const T_HCM_SIGNAL_IN& input);
     SignalizedState(const SignalizedState&) = delete;
     SignalizedState& operator=(const SignalizedState&) = delete;
 
