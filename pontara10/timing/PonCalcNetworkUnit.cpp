@@ -236,14 +236,17 @@ void TCalcNetwork::RecalcFlows() {
             if (changed) signal->mSignal_NeedsRecalc = true;
         }
     }
-    // Each pass carries the platoons one signal further.
+    // Each pass carries the platoons one signal further: what changed reaches the neighbours of those that it had reached.
     const sFlowRecalcs flags = mNetOptimizationState == ioIncr ? sFlowRecalcs{frIncOpt, fr35Only} : sFlowRecalcs();
-    for (int pass = 1; pass <= kFlowPasses; ++pass)
-        for (TSSignal* signal : signals) {
-            if (!signal->mSignal_NeedsRecalc && (pass == 1 || !signal->neighborNeedsRecalc())) continue;
+    for (int pass = 1; pass <= kFlowPasses; ++pass) {
+        std::vector<TSSignal*> reached;
+        for (TSSignal* signal : signals)
+            if (signal->mSignal_NeedsRecalc || (pass > 1 && signal->neighborNeedsRecalc())) reached.push_back(signal);
+        for (TSSignal* signal : reached) {
             CalculateNode(*signal, [&] { signal->SetDeparts(flags, pass); });
             signal->mSignal_NeedsRecalc = true;
         }
+    }
     for (TSSignal* signal : signals)
         if (std::exchange(signal->mSignal_NeedsRecalc, false)) signal->mSignal_NeedsMOE = true;
     if (!optimising) Host().Status("");

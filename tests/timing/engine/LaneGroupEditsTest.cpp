@@ -13,6 +13,7 @@ TEST(LaneGroupEdits, HoldValuesWithinTheirLimits) {
         int expected;
     } cases[] = {
         {itVolume, 40000, [](Group g) -> int { return g.mLaneGroupVolume; }, 32000},
+        {itVolume, 500, [](Group g) -> int { return g.mLaneGroupVolume; }, 500},
         {itPhf, 10, [](Group g) -> int { return g.mPeakHourFactor; }, 25},
         {itPeds, -9999, [](Group g) -> int { return g.mLaneGroupConflictPeds; }, 0}, // nothing computes it
         {itTurnSpeed, 3, [](Group g) -> int { return g.mTurnSpeed; }, 5},

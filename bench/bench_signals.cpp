@@ -1,0 +1,45 @@
+// A town of 2,000 coordinated signals: everything anew in under 4 s, one changed volume in under 50 ms.
+#include "NetworkGenerator.h"
+#include "PonCalcNetworkUnit.h"
+#include "PonNodeSUnit.h"
+#include <benchmark/benchmark.h>
+
+namespace {
+
+TCalcNetwork& Town() {
+    static const auto town = [] {
+        auto net = std::make_unique<TCalcNetwork>();
+        NetTrans trans(*net, false);
+        MakeGridNetwork(*net, 40, 50);
+        trans.end();
+        return net;
+    }();
+    return *town;
+}
+
+void RecalculateEverything(benchmark::State& state) {
+    TCalcNetwork& net = Town();
+    for (auto _ : state) {
+        NetTrans trans(net, false);
+        for (int id = 1; id <= net.mMaxNodeId; ++id)
+            if (TCNode* node = net.NetNode(id)) node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
+        trans.end();
+    }
+}
+BENCHMARK(RecalculateEverything)->Unit(benchmark::kMillisecond);
+
+void ChangeOneVolume(benchmark::State& state) {
+    TCalcNetwork& net = Town();
+    TSLaneGroup* group = nullptr;
+    int seen = 0;
+    for (int id = 1; id <= net.mMaxNodeId && !group; ++id)
+        if (const TSSignal* signal = AsSignal(net.NetNode(id)); signal && ++seen == 1025)
+            ForEachLaneGroup(*signal, [&](TSLaneGroup& loaded) {
+                if (loaded.mLaneGroupVolume > 0) group = &loaded;
+            });
+    int volume = group->mLaneGroupVolume;
+    for (auto _ : state) group->SetData(volume ^= 1, itVolume);
+}
+BENCHMARK(ChangeOneVolume)->Unit(benchmark::kMillisecond);
+
+} // namespace

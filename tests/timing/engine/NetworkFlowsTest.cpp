@@ -1,0 +1,52 @@
+#include "NetworkGenerator.h"
+#include "PonCalcNetworkUnit.h"
+#include "PonNodeSUnit.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+std::vector<TFlowPattern> Departures(const TCNetwork& net) {
+    std::vector<TFlowPattern> departures;
+    for (const auto& node : net.nodes)
+        if (AsSignal(node.get()))
+            ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
+                for (int s = 1; s <= kScenarios; ++s) departures.push_back(group.depFlows[s][kFlowPasses]);
+            });
+    return departures;
+}
+
+void RecalculateAll(TCNetwork& net) {
+    NetTrans trans(net, false);
+    for (const auto& node : net.nodes)
+        if (node) node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
+    trans.end();
+}
+
+} // namespace
+
+// An edit recalculates only the signals that it reaches, and nobody can tell.
+TEST(NetworkFlows, OneEditGivesWhatAFullRecalculationGives) {
+    TCalcNetwork net;
+    {
+        NetTrans trans(net, false);
+        MakeGridNetwork(net, 7, 7);
+        trans.end();
+    }
+    RecalculateAll(net);
+    for (const int id : {12, 31, 40}) {
+        ASSERT_TRUE(AsSignal(net.NetNode(id)));
+        TSLaneGroup& group = *SLaneGroup(*net.NetNode(id), 2, LN_THRU);
+        const auto before = Departures(net);
+        for (const int volume : {700, 701, 700}) group.SetData(volume, itVolume); // splits and saturation flows settle
+        const auto after = Departures(net);
+        RecalculateAll(net);
+        const auto all = Departures(net);
+        size_t changed = 0;
+        for (size_t i = 0; i < after.size(); ++i) {
+            changed += !after[i].IsExact(before[i]);
+            EXPECT_TRUE(after[i].IsExact(all[i])) << "after an edit of node " << id;
+        }
+        EXPECT_GT(changed, 20U);
+        EXPECT_LT(changed, after.size() / 2);
+    }
+}
