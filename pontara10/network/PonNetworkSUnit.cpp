@@ -1,0 +1,161 @@
+#include "PonNetworkSUnit.h"
+#include "Folders.h"
+#include "PonDetectTemplUnit.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNodeSUnit.h"
+#include "PonTimePlansUnit.h"
+#include <set>
+
+TSNetwork::TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth) : TCalcNetwork(host, std::move(depth)) { LoadCommonSettings(); }
+
+TSNetwork::~TSNetwork() = default;
+
+void TSNetwork::clear() {
+    TCalcNetwork::clear();
+    SDWClose();
+    mOpenedDamaged = false;
+    undoMang.Clear();
+    mNetworkChangedFlags = {};
+    mNetworkCurChanges = NET_CHANGED_NEW_OR_OLD;
+    mNetOptimizationState = ioOff;
+    LoadCommonSettings();
+}
+
+void TSNetwork::ClearUpdate() {
+    clear();
+    DefaultNetSets({}, {SIM_NET_DEFAULTS, SIM_DETECTOR_TEMPLATES});
+    ClearAutoSave();
+    NetTrans trans(*this, false);
+    AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+    trans.end();
+    undoMang.Clear();
+    mNetworkIsChanged = false;
+    Editor().FileOpened({}, false);
+}
+
+// ---- transactions ----
+
+void TSNetwork::SaveForUndo(int node) {
+    if (IsLoaded()) undoMang.IntChanged(node, utChanged);
+}
+
+void TSNetwork::UndoAddInt(int node, bool added) {
+    if (IsLoaded()) undoMang.IntChanged(node, added ? utAdded : utDeleted);
+}
+
+void TSNetwork::BeginUndoRecord() {
+    if (IsLoaded()) undoMang.BeginUndoRecord();
+}
+
+void TSNetwork::EndUndoRecord() {
+    if (IsLoaded()) undoMang.EndUndoRecord();
+}
+
+void TSNetwork::UpdateViews() {
+    if (IsLoaded()) Editor().UpdateUI();
+}
+
+// ---- kinds of nodes ----
+
+SIM_ControlTypeEnum TSNetwork::GetNodeControlType(int id) const {
+    const TCNode* node = NetNode(id);
+    if (node && node->IsUnsig()) return node->mUnsigNodeType;
+    return node && node->Plan() ? node->Plan()->mTimePlanControlType : BEND_CONTROLLER_TYPE;
+}
+
+void TSNetwork::ChangeNodeControlType(int id, SIM_ControlTypeEnum type) {
+    const SIM_ControlTypeEnum former = GetNodeControlType(id);
+    if (former == type) return;
+    SaveForUndo(id);
+    if (IsUnsignalizedControlType(former) || IsUnsignalizedControlType(type)) {
+        TCNode& node = Rebuild(IsUnsignalizedControlType(type) ? OT_UNSIG : OT_SIGNAL, id);
+        node.AddToNodeCurrentChanges({dirTiming, dirSetPhases, dirMapView});
+        Host().NodeReplaced(id);
+    }
+    NetNode(id)->SetNodeData(type, itControlType);
+    NetNode(id)->AddToNodeCurrentChanges({dirTiming, dirMapView});
+}
+
+// A node is what its links make it.
+void TSNetwork::LGCleanUp(int id) {
+    const TCNode* node = NetNode(id);
+    const int legs = node->NumberOfNotNilApproaches();
+    if (legs == 0) {
+        TakeNode(id);
+        AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE);
+        return;
+    }
+    eObjType kind = legs == 1 ? OT_NODE : OT_BEND;
+    if (legs >= 3)
+        kind = node->IsSignal() || node->IsUnsig() ? node->objectType() : mDefaultControl > ACT_COORDINATED_CONTROLLER_TYPE ? OT_UNSIG : OT_SIGNAL;
+    if (node->objectType() != kind) {
+        Rebuild(kind, id);
+        Host().NodeReplaced(id);
+    }
+    NetNode(id)->ExchangeApproachesByAzimuth();
+}
+
+void TSNetwork::CheckLinks(bool messages) {
+    const auto log = [this](const std::string& text) { Host().Log("Check", text); };
+    if (messages) log("Testing internal connections.");
+    for (int id = 1; id <= mMaxNodeId; ++id) {
+        TCNode* node = NetNode(id);
+        if (!node) continue;
+        if (node->mNodeId != id) {
+            log("Node number set incorrectly " + std::to_string(node->mNodeId));
+            log("Suggest deleting node");
+        }
+        node->CheckLinks();
+    }
+    if (messages) log("End of test");
+}
+
+// ---- settings of the time-space diagram, shared by all networks ----
+
+namespace {
+constexpr const char* kTimeSpace = "NetTS6";
+}
+
+void TSNetwork::SaveCommonSettings() {
+    IniFile& settings = Settings();
+    IniFile::Batch batch(settings);
+    settings.WriteInteger(kTimeSpace, "TSHorz", mTimeSpaceHorzScale);
+    settings.WriteInteger(kTimeSpace, "TSVert", mTimeSpaceVertScale);
+    for (int i = 0; i <= 5; ++i) settings.WriteInteger(kTimeSpace, "TSColor" + std::to_string(i), crTSFlow[i]);
+    settings.WriteInteger(kTimeSpace, "TSOptions", TSShowOptions);
+}
+
+void TSNetwork::LoadCommonSettings() {
+    const IniFile& settings = Settings();
+    mTimeSpaceHorzScale = static_cast<int16_t>(settings.ReadInteger(kTimeSpace, "TSHorz", mTimeSpaceHorzScale));
+    mTimeSpaceVertScale = static_cast<int16_t>(settings.ReadInteger(kTimeSpace, "TSVert", mTimeSpaceVertScale));
+    for (int i = 0; i <= 5; ++i) crTSFlow[i] = settings.ReadInteger(kTimeSpace, "TSColor" + std::to_string(i), crTSFlow[i]);
+    TSShowOptions = static_cast<uint16_t>(settings.ReadInteger(kTimeSpace, "TSOptions", TSShowOptions));
+}
+
+// ---- offsets measured from a master ----
+
+void TSNetwork::AdjustOffsets2(int cycle, int master, bool inRecalculation) {
+    if (master == 0) master = FindMaster(cycle);
+    std::vector<TSTimePlan*> plans; // each once, of signals that fit the cycle
+    for (int id = 1; id <= mMaxNodeId; ++id) {
+        TSSignal* signal = AsSignal(NetNode(id));
+        TSTimePlan* plan = signal ? signal->SPlan() : nullptr;
+        if (!plan || !plan->IsIntCompatCycle(cycle) || plan->mTimePlanNodesIds[1] != id) continue;
+        plan->mFirstNodeIsMaster = id == master;
+        plans.push_back(plan);
+    }
+    const TCNode* masterNode = NetNode(master);
+    const int offset = masterNode && masterNode->Plan() ? masterNode->Plan()->GetTimePlanOffset() : 0;
+    if (offset <= 0) return;
+    for (TSTimePlan* plan : plans) plan->IncreaseTimePlanOffset(-offset, inRecalculation);
+}
+
+void TSNetwork::AdjustAllCycleOffsets(bool inRecalculation) {
+    constexpr int kLongest = 5000; // tenths of a second
+    std::set<int> cycles;
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (const TCNode* node = NetNode(id); node && node->Plan() && node->Plan()->mTimePlanCycle < kLongest)
+            cycles.insert(node->Plan()->mTimePlanCycle);
+    for (const int cycle : cycles) AdjustOffsets2(cycle, 0, inRecalculation);
+}

@@ -1,0 +1,108 @@
+#pragma once
+#include "FileLock.h"
+#include "IntegerValuesList.h"
+#include "PonCalcNetworkUnit.h"
+#include "PonUndoUnit.h"
+
+struct LineInfo;
+
+enum SIM_DefaultsCategoryEnum { SIM_NET_DEFAULTS, SIM_DETECTOR_TEMPLATES };
+using SIM_DefaultsCategorySet = EnumSet<SIM_DefaultsCategoryEnum>;
+
+enum eSetAllOpt { soEven, soOdd, soLeft, soRight };
+using sSetAllOpts = EnumSet<eSetAllOpt>;
+
+// What the editor's network asks of the main program beyond what every network may ask.
+class IEditorHost : public INetworkHost {
+public:
+    virtual void UpdateUI() {} // while the change flags still stand
+    virtual bool Confirm(const std::string& /*text*/) { return true; } // "Yes" and "No"
+    virtual void FileOpened(const std::filesystem::path& /*file*/, bool /*readOnly*/) {}
+    virtual int CurrentNode() const { return 0; }
+    virtual void ConvertDrawnUnits(double /*lengthFactor*/) {}
+};
+
+// The network that is edited: transactions with undo, files with lock and recovery, edits from points of the map.
+class TSNetwork : public TCalcNetwork {
+public:
+    explicit TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth = std::make_shared<TransDepth>());
+    ~TSNetwork() override;
+
+    bool IsLoaded() const { return Host().IsLoaded(*this); }
+    void clear() override;
+    void ClearUpdate(); // a new network with the user's defaults
+
+    // Undo
+    void SaveForUndo(int node) override;
+    void UndoAddInt(int node, bool added) override;
+    TUndoManager undoMang{*this};
+
+    // Files. A refused or failed one leaves the loaded network with its name, lock and recovery copy.
+    enum class OpenResult { Refused, Opened, OpenedDamaged };
+    OpenResult OpenFile(const std::filesystem::path& file, bool readOnly = false);
+    bool SaveFileEx(const std::filesystem::path& file, bool askWhenNotWritable, FileFormat format = FileFormat::Current);
+    bool SavePartFile(const std::filesystem::path& file, const TIntegerValuesList& selected, FileFormat format = FileFormat::Current);
+    bool MergeFile(const std::filesystem::path& file, sMergeOptions options);
+
+    // The file's lock, and the copy from which a broken run is recovered
+    bool SDWIsLocked() const { return mLock.IsHeld(); }
+    enum class LockAnswer { DontOpen, ReadOnly, Open };
+    LockAnswer SDWTry(const std::filesystem::path& file);
+    void SDWOpen();
+    bool SDWAskSave();
+    void SDWClose() { mLock.Release(); }
+    bool Autosave();
+    void ClearAutoSave();
+    bool CheckRecovery(); // true when a recovery copy was opened
+
+    // Edits from points of the map, in network units; each is one step
+    int NodeInPoint(const PointInfo& point) const;
+    int CreateNodeInPoint(const PointInfo& point, bool noBreak);
+    bool IsPointOnLink(const PointInfo& point, int& node, PointInfo& on, int& approach) const;
+    void AddLine(const LineInfo& line, bool noBreak);
+    void DeleteNode(int node, bool ask);
+    void DeleteMany(const TIntegerValuesList& nodes);
+    void DeleteLink(int node, int approach);
+    void MoveNetworkNode(int node, const PointInfo& to);
+    void CheckLinks(bool messages);
+
+    // Kinds of nodes
+    SIM_ControlTypeEnum GetNodeControlType(int node) const;
+    void ChangeNodeControlType(int node, SIM_ControlTypeEnum type);
+
+    // One value for a whole zone
+    void SetAllInts(int value, SIM_DataTypeEnum item, const std::string& zones);
+    void SetAllCBD(bool value, const std::string& zones);
+    void SetAllAdjParking(bool value, const std::string& zones);
+    void SetAllApps(int value, eAprItem item, const std::string& zones);
+    void SetAllLnGrps(int value, eLGItem item, const std::string& zones, sSetAllOpts which);
+    void SetAllPhases(int value, ePhItem item, const std::string& zones, sSetAllOpts which);
+
+    // Defaults and units
+    void DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCategorySet categories); // empty: the program's own
+    void convertUnits(bool toMetric);
+
+    void SaveCommonSettings() override;
+    void LoadCommonSettings();
+
+    void AdjustOffsets2(int cycle, int master, bool inRecalculation) override;
+    void AdjustAllCycleOffsets(bool inRecalculation) override;
+
+    bool mOpenedDamaged = false; // saving over the file asks first
+
+protected:
+    void BeginUndoRecord() override;
+    void EndUndoRecord() override;
+    void UpdateViews() override;
+    void LGCleanUp(int node) override;
+
+private:
+    IEditorHost& Editor() const { return static_cast<IEditorHost&>(Host()); }
+    std::filesystem::path RecoveryPath() const;
+    void InsertIfOnLink(int newNode, int a, const PointInfo& point, int b);
+    void SplitCrossedLinks(const LineInfo& line);
+    void ConnectNodes(int start, int end, bool noBreak);
+    template <typename Edit> void ForZone(const std::string& zones, Edit edit);
+
+    FileLock mLock;
+};

@@ -1,0 +1,294 @@
+// Another network's data taken over: by node number into the nodes of the same number, or by place, where new streets join.
+#include "PonNetworkSUnit.h"
+
+namespace {
+
+constexpr int kSamePlace = 30; // network units
+
+// What becomes of one node: its new number, and whether it takes (or gives up) that place.
+struct Fate {
+    int id;
+    bool replace;
+};
+
+class NetworkMerge {
+public:
+    NetworkMerge(TSNetwork& current, TCNetwork& merged, sMergeOptions what, int currentNode)
+        : net(current), other(merged), options(what), selected(currentNode) {
+        for (int id = 1; id <= kMaxNodeId; ++id) mine[id] = theirs[id] = {id, false};
+    }
+
+    bool ByNumber() {
+        if (options.Has(moTemplate)) {
+            for (int id = 1; id <= other.mMaxNodeId; ++id)
+                if (const TCNode* node = other.NetNode(id); node && node->IsIntersection() && id != selected) {
+                    other.ChangeNetNodeId(selected, id);
+                    break;
+                }
+        }
+        for (int id = 1; id <= other.mMaxNodeId; ++id) {
+            TCNode *from = other.NetNode(id), *to = net.NetNode(id);
+            if (!from) continue;
+            if (to && (!from->IsIntersection() || to->IsIntersection())) {
+                theirs[id] = {id, true};
+                MergeData(id, *from);
+            } else if (from->IsIntersection()) {
+                Log("Merge", std::string(to ? "Intersection #" : "Node #") + std::to_string(id) +
+                                 " Not present in current file, data not merged.");
+            }
+        }
+        if (options.Has(moTiming)) MergePlansByNumber();
+        return true;
+    }
+
+    bool ByPlace() {
+        if (!FitsTogether() || !MatchNodes()) return false;
+        JoinEdges();
+        for (TCNetwork* network : {static_cast<TCNetwork*>(&net), &other}) Renumber(*network, network == &other ? theirs : mine);
+        CopyNodes();
+        RepairLinks();
+        CopyPlans();
+        return true;
+    }
+
+private:
+    using Fates = IndexedArray<Fate, 1, kMaxNodeId>;
+    void Log(const char* category, const std::string& text) { net.Host().Log(category, text); }
+
+    void MergeData(int id, const TCNode& from) {
+        TCNode* to = net.NetNode(id);
+        if (options.Has(moTiming) && to->IsIntersection() && from.IsIntersection() && to->IsUnsig() != from.IsUnsig())
+            net.ChangeNodeControlType(id, from.IsUnsig() ? from.mUnsigNodeType : from.Plan()->mTimePlanControlType);
+        net.NetNode(id)->mergeInt(from, options);
+    }
+
+    // Every plan of the other network once, as a copy that lists no signal yet.
+    template <typename Give> void ForPlans(Give give) {
+        for (int id = 1; id <= other.mMaxNodeId; ++id) {
+            const TCNode* node = other.NetNode(id);
+            const TCTimePlan* plan = node ? node->Plan() : nullptr;
+            if (!plan || plan->mTimePlanNodesIds[1] != id) continue;
+            const auto copy = plan->Duplicate(net);
+            for (const int listed : plan->NodeIds()) copy->RemoveRef(listed);
+            for (const int listed : plan->NodeIds()) give(listed, copy);
+        }
+    }
+
+    void TakePlan(int id, const std::shared_ptr<TCTimePlan>& plan) {
+        TCNode* node = net.NetNode(id);
+        if (!node || !node->IsSignal()) return;
+        node->SaveForUndo();
+        auto& signal = static_cast<TCSignal&>(*node);
+        if (signal.Plan()) signal.Plan()->RemoveRef(id);
+        plan->AddRef(id);
+        signal.SetTimePlan(plan);
+        node->AddToNodeCurrentChanges(dirSetPhases);
+    }
+
+    void MergePlansByNumber() {
+        ForPlans([this](int id, const auto& plan) {
+            if (theirs[id].replace) TakePlan(id, plan);
+        });
+    }
+
+    bool FitsTogether() {
+        bool any = false;
+        int left = 0, right = 0, bottom = 0, top = 0;
+        for (const TCNetwork* network : {static_cast<const TCNetwork*>(&net), static_cast<const TCNetwork*>(&other)})
+            for (int id = 1; id <= network->mMaxNodeId; ++id)
+                if (const TCNode* node = network->NetNode(id)) {
+                    const PointInfo at = node->mCNodePoint;
+                    left = any ? std::min(left, at.x) : at.x;
+                    right = any ? std::max(right, at.x) : at.x;
+                    bottom = any ? std::min(bottom, at.y) : at.y;
+                    top = any ? std::max(top, at.y) : at.y;
+                    any = true;
+                }
+        const int64_t most = net.mIsMetric ? 500000 : 200000;
+        if (int64_t{right} - left <= most && int64_t{top} - bottom <= most) return true;
+        Log("Merge File", net.mIsMetric ? "Distance from merged to exsiting coordinates exceeds 50 km"
+                                        : "Distance from merged to exsiting coordinates exceeds 200,000 ft");
+        Log("Merge File", "Operation aborted.");
+        Log("Merge File", "To change Pontara coordinates, use translate map command.");
+        return false;
+    }
+
+    bool IsTaken(int id) const {
+        if (net.NetNode(id) && mine[id].id == id && !mine[id].replace) return true;
+        for (int from = 1; from <= other.mMaxNodeId; ++from)
+            if (other.NetNode(from) && theirs[from].replace && theirs[from].id == id) return true;
+        return false;
+    }
+
+    int NodeAt(const PointInfo& point) const {
+        for (int id = 1; id <= net.mMaxNodeId; ++id)
+            if (const TCNode* node = net.NetNode(id))
+                if (std::abs(int64_t{node->mCNodePoint.x} - point.x) <= kSamePlace &&
+                    std::abs(int64_t{node->mCNodePoint.y} - point.y) <= kSamePlace)
+                    return id;
+        return 0;
+    }
+
+    bool MatchNodes() {
+        for (int id = 1; id <= other.mMaxNodeId; ++id) {
+            const TCNode* node = other.NetNode(id);
+            if (!node) continue;
+            const int there = NodeAt(node->mCNodePoint);
+            if (there == 0) {
+                int free = id;
+                if (IsTaken(id))
+                    for (free = 1; free <= kMaxNodeId && (net.NetNode(free) || IsTaken(free));) ++free;
+                if (free > kMaxNodeId) {
+                    Log("Merge", "No node number is left, data not merged.");
+                    return false;
+                }
+                theirs[id] = {free, true};
+            } else if (!node->IsIntersectionOrBend()) {
+                theirs[id] = {there, false};
+            } else if (net.NetNode(there)->IsIntersectionOrBend()) {
+                MergeData(there, *node);
+                theirs[id] = {there, false};
+            } else {
+                // An intersection comes in the place of a street's end.
+                const int place = id == there || IsTaken(id) ? there : id;
+                theirs[id] = mine[there] = {place, true};
+            }
+        }
+        return true;
+    }
+
+    // Where one network ends and the other goes on, the streets' ends give way.
+    void JoinEdges() {
+        for (int id = 1; id <= other.mMaxNodeId; ++id) {
+            const TCNode* node = other.NetNode(id);
+            if (!node || !node->IsIntersectionOrBend()) continue;
+            const TCNode* here = nullptr;
+            for (int own = 1; own <= net.mMaxNodeId && !here; ++own)
+                if (net.NetNode(own) && mine[own].id == theirs[id].id) here = net.NetNode(own);
+            if (!here) continue;
+            for (int d = 1; d <= 9; ++d) {
+                const TCNode *ownEnd = net.NetNode(here->GetAdjacentNodeId(d)), *otherEnd = other.NetNode(node->GetAdjacentNodeId(d));
+                if (!ownEnd || !otherEnd) continue;
+                if (!theirs[id].replace && !ownEnd->IsIntersectionOrBend() && otherEnd->IsIntersectionOrBend() &&
+                    mine[ownEnd->mNodeId].id == ownEnd->mNodeId)
+                    mine[ownEnd->mNodeId] = {theirs[otherEnd->mNodeId].id, true};
+                if (!otherEnd->IsIntersectionOrBend() && ownEnd->IsIntersectionOrBend()) theirs[otherEnd->mNodeId] = {mine[ownEnd->mNodeId].id, false};
+            }
+        }
+    }
+
+    static void Renumber(TCNetwork& network, const Fates& fates) {
+        TMergeRenumInfo renumber;
+        for (int id = 1; id <= kMaxNodeId; ++id) renumber.newNde[id] = static_cast<int16_t>(fates[id].id);
+        for (int id = 1; id <= network.mMaxNodeId; ++id)
+            if (TCNode* node = network.NetNode(id))
+                for (const auto& approach : node->mApproachs)
+                    if (approach) approach->updateAdjs(renumber);
+    }
+
+    void CopyNodes() {
+        for (int id = 1; id <= net.mMaxNodeId; ++id)
+            if (net.NetNode(id) && mine[id].replace) {
+                net.UndoAddInt(id, false);
+                net.TakeNode(id);
+            }
+        for (int id = 1; id <= other.mMaxNodeId; ++id) {
+            const TCNode* node = other.NetNode(id);
+            if (!node || !theirs[id].replace) continue;
+            const int place = theirs[id].id;
+            if (net.NetNode(place))
+                net.SaveForUndo(place);
+            else
+                net.UndoAddInt(place, true);
+            auto copy = node->Duplicate(net);
+            copy->SetNodeId(place);
+            copy->AddToNodeCurrentChanges(dirSetLGs);
+            net.setNode(place, std::move(copy));
+        }
+    }
+
+    // Every link ends up paired in both directions.
+    void RepairLinks() {
+        for (int id = 1; id <= net.mMaxNodeId; ++id) {
+            TCNode* node = net.NetNode(id);
+            if (!node) continue;
+            node->SaveForUndo();
+            node->AddToNodeCurrentChanges({dirSetPhases, dirSetLGs});
+            for (int d = 1; d <= 9; ++d) {
+                const int adjacentId = node->GetAdjacentNodeId(d);
+                if (adjacentId == 0) continue;
+                TCNode* adjacent = net.NetNode(adjacentId);
+                if (adjacent && adjacentId != id && adjacent->FindApproachIdFromNode(id) != 0) continue;
+                const bool taken = !adjacent || adjacentId == id || adjacent->NumberOfNotNilApproaches() >= 8 ||
+                                   (!node->IsIntersectionOrBend() && adjacent->GetApproach(node->GetReverseApproachId(d)));
+                if (taken)
+                    node->RemoveApproachFromNode(adjacentId);
+                else
+                    adjacent->AddApproachFromNode(id, 0, false);
+            }
+        }
+    }
+
+    void CopyPlans() {
+        ForPlans([this](int id, const auto& plan) {
+            if (theirs[id].replace || options.Has(moTiming)) TakePlan(theirs[id].id, plan);
+        });
+        // A copied signal whose controller the other network did not list gets one of its own.
+        for (int id = 1; id <= net.mMaxNodeId; ++id)
+            if (TCNode* node = net.NetNode(id); node && node->IsSignal() && !node->Plan()) {
+                std::shared_ptr<TCTimePlan> plan(static_cast<TCTimePlan*>(net.Make(OT_TIME_PLAN).release()));
+                plan->CreateB(&net, id, net);
+                static_cast<TCSignal&>(*node).SetTimePlan(plan);
+            }
+    }
+
+    TSNetwork& net;
+    TCNetwork& other;
+    sMergeOptions options;
+    int selected;
+    Fates mine, theirs;
+};
+
+void MergeTexts(TCNetwork& net, const TCNetwork& other, sMergeOptions options) {
+    if (options.Has(moVolume)) {
+        net.dataDateDisp = other.dataDateDisp;
+        net.dataTimeDisp = other.dataTimeDisp;
+        net.dataDate = other.dataDate;
+        net.dataTime = other.dataTime;
+    }
+    if (options.Has(moLane)) net.altern = other.altern;
+    if (options.Has(moTiming)) net.dataTiming = other.dataTiming;
+    net.FileDesc = other.FileDesc;
+    net.analyst = other.analyst;
+}
+
+} // namespace
+
+bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions options) {
+    TCNetwork other(Classes());
+    if (other.LoadFile(file) == LoadResult::Failed) {
+        Host().Warn("File '" + file.string() + "' does not exist or can't be read.");
+        return false;
+    }
+    const auto refuse = [this](const char* category, const char* text) {
+        Host().Log(category, text);
+        return false;
+    };
+    if ((mIsMetric != 0) != (other.mIsMetric != 0)) return refuse("Merge File", "Both files must use same units.");
+    const int selected = Editor().CurrentNode();
+    if (options.Has(moTemplate)) {
+        if (selected < 1) return refuse("Merge", "No node selected, data not merged.");
+        if (other.CountIntersections() > 1) return refuse("Merge", "Template should not contain more than one node, data not merged.");
+    }
+    NetTrans trans(*this);
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (NetNode(id)) SaveForUndo(id);
+    const auto merge = std::make_unique<NetworkMerge>(*this, other, options, selected);
+    const bool merged = options.Has(moByID) ? merge->ByNumber() : merge->ByPlace();
+    if (merged) {
+        AddToNetworkCurChanges({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF});
+        if (options.Has(moScenario)) MergeTexts(*this, other, options);
+    }
+    trans.end();
+    return merged;
+}
