@@ -6,7 +6,9 @@
 #include "PonTimePlansUnit.h"
 #include <set>
 
-TSNetwork::TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth) : TCalcNetwork(host, std::move(depth)) { LoadCommonSettings(); }
+TSNetwork::TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth) : TCalcNetwork(host, std::move(depth)) {
+    LoadCommonSettings();
+}
 
 TSNetwork::~TSNetwork() = default;
 
@@ -52,6 +54,7 @@ void TSNetwork::EndUndoRecord() {
 }
 
 void TSNetwork::UpdateViews() {
+    undoMang.KeepStoredValues();
     if (IsLoaded()) Editor().UpdateUI();
 }
 
@@ -87,7 +90,9 @@ void TSNetwork::LGCleanUp(int id) {
     }
     eObjType kind = legs == 1 ? OT_NODE : OT_BEND;
     if (legs >= 3)
-        kind = node->IsSignal() || node->IsUnsig() ? node->objectType() : mDefaultControl > ACT_COORDINATED_CONTROLLER_TYPE ? OT_UNSIG : OT_SIGNAL;
+        kind = node->IsSignal() || node->IsUnsig()                 ? node->objectType()
+               : mDefaultControl > ACT_COORDINATED_CONTROLLER_TYPE ? OT_UNSIG
+                                                                   : OT_SIGNAL;
     if (node->objectType() != kind) {
         Rebuild(kind, id);
         Host().NodeReplaced(id);

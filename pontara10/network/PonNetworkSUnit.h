@@ -15,7 +15,7 @@ using sSetAllOpts = EnumSet<eSetAllOpt>;
 // What the editor's network asks of the main program beyond what every network may ask.
 class IEditorHost : public INetworkHost {
 public:
-    virtual void UpdateUI() {} // while the change flags still stand
+    virtual void UpdateUI() {}                                         // while the change flags still stand
     virtual bool Confirm(const std::string& /*text*/) { return true; } // "Yes" and "No"
     virtual void FileOpened(const std::filesystem::path& /*file*/, bool /*readOnly*/) {}
     virtual int CurrentNode() const { return 0; }
@@ -41,7 +41,8 @@ public:
     enum class OpenResult { Refused, Opened, OpenedDamaged };
     OpenResult OpenFile(const std::filesystem::path& file, bool readOnly = false);
     bool SaveFileEx(const std::filesystem::path& file, bool askWhenNotWritable, FileFormat format = FileFormat::Current);
-    bool SavePartFile(const std::filesystem::path& file, const TIntegerValuesList& selected, FileFormat format = FileFormat::Current);
+    bool SavePartFile(const std::filesystem::path& file, const TIntegerValuesList& selected,
+                      FileFormat format = FileFormat::Current);
     bool MergeFile(const std::filesystem::path& file, sMergeOptions options);
 
     // The file's lock, and the copy from which a broken run is recovered

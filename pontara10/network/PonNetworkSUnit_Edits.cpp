@@ -5,7 +5,9 @@
 
 namespace {
 
-bool Near(int a, int b, int distance) { return std::abs(int64_t{a} - b) <= distance; }
+bool Near(int a, int b, int distance) {
+    return std::abs(int64_t{a} - b) <= distance;
+}
 
 // Where the line through a and b has the given x.
 int YAt(const PointInfo& a, const PointInfo& b, int x) {
@@ -33,19 +35,24 @@ std::vector<Street> StraightStreets(const TCNetwork& net, int apartFrom) {
     for (int id = 1; id <= net.mMaxNodeId; ++id)
         if (const TCNode* node = net.NetNode(id); node && id != apartFrom)
             for (const auto& approach : node->mApproachs)
-                if (approach && approach->mAppSourceNodeId > id && approach->mAppSourceNodeId != apartFrom && !approach->mApproachIsCurved)
+                if (approach && approach->mAppSourceNodeId > id && approach->mAppSourceNodeId != apartFrom &&
+                    !approach->mApproachIsCurved)
                     streets.push_back({id, approach->mAppSourceNodeId});
     return streets;
 }
 
-bool HasFreeLeg(const TCNode& node) { return node.NumberOfNotNilApproaches() < 8; }
+bool HasFreeLeg(const TCNode& node) {
+    return node.NumberOfNotNilApproaches() < 8;
+}
 
 } // namespace
 
 int TSNetwork::NodeInPoint(const PointInfo& point) const {
     for (int id = 1; id <= mMaxNodeId; ++id)
         if (const TCNode* node = NetNode(id))
-            if (Near(node->mCNodePoint.x, point.x, mInrtersectionRadius) && Near(node->mCNodePoint.y, point.y, mInrtersectionRadius)) return id;
+            if (Near(node->mCNodePoint.x, point.x, mInrtersectionRadius) &&
+                Near(node->mCNodePoint.y, point.y, mInrtersectionRadius))
+                return id;
     return 0;
 }
 
@@ -117,7 +124,7 @@ bool TSNetwork::IsPointOnLink(const PointInfo& point, int& nodeId, PointInfo& on
 
 void TSNetwork::AddLine(const LineInfo& line, bool noBreak) {
     NetTrans trans(*this);
-    if (!noBreak) SplitCrossedLinks(line);
+    if (!noBreak) SplitCrossedLinks(LineBetween(line.p1, line.p2));
     const auto nodeAt = [&](const PointInfo& point) {
         const int there = NodeInPoint(point);
         return there != 0 ? there : CreateNodeInPoint(point, noBreak);
@@ -154,15 +161,17 @@ void TSNetwork::ConnectNodes(int start, int end, bool noBreak) {
             const TCNode* node = NetNode(id);
             if (!node || id == current) continue;
             const PointInfo point = node->mCNodePoint, from = at(current), to = at(candidate);
-            const bool between = horizontal
-                                     ? from.x + radius < point.x && point.x < to.x - radius && Near(point.y, YAt(first, last, point.x), radius - 1)
-                                     : from.y + radius < point.y && point.y < to.y - radius && Near(point.x, XAt(first, last, point.y), radius - 1);
+            const bool between = horizontal ? from.x + radius < point.x && point.x < to.x - radius &&
+                                                  Near(point.y, YAt(first, last, point.x), radius - 1)
+                                            : from.y + radius < point.y && point.y < to.y - radius &&
+                                                  Near(point.x, XAt(first, last, point.y), radius - 1);
             if (between) candidate = id;
         }
         TCNode &from = *NetNode(current), &to = *NetNode(candidate);
         if (from.FindApproachIdFromNode(candidate) == 0) {
             if (!HasFreeLeg(from) || !HasFreeLeg(to)) {
-                Host().Log("Node Error", "Node #" + std::to_string(HasFreeLeg(from) ? candidate : current) + " has no room for another street.");
+                Host().Log("Node Error", "Node #" + std::to_string(HasFreeLeg(from) ? candidate : current) +
+                                             " has no room for another street.");
                 return;
             }
             from.AddApproachFromNode(candidate, 0, false);

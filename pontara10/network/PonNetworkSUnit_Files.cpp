@@ -19,8 +19,9 @@ TSNetwork::LockAnswer TSNetwork::SDWTry(const fs::path& file) {
     if (file.empty() || !fs::exists(file, ignored)) return LockAnswer::Open;
     FileLock probe;
     if (probe.TryLock(file)) return LockAnswer::Open;
-    return Host().Ask("OpenRead", "File can not be opened for exclusive use.\nIt may be in use by someone else or marked read-only.\n"
-                                  "Do you want to open the file as read-only?")
+    return Host().Ask("OpenRead",
+                      "File can not be opened for exclusive use.\nIt may be in use by someone else or marked read-only.\n"
+                      "Do you want to open the file as read-only?")
                ? LockAnswer::ReadOnly
                : LockAnswer::DontOpen;
 }
@@ -83,7 +84,8 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
     const bool wasLocked = SDWIsLocked();
     if (askWhenNotWritable && !SDWAskSave()) return false;
     if (mOpenedDamaged && NetworkFileName == file &&
-        !Editor().Confirm("This file was damaged when it was opened. What could not be read is missing.\nDo you want to replace it?"))
+        !Editor().Confirm(
+            "This file was damaged when it was opened. What could not be read is missing.\nDo you want to replace it?"))
         return false;
     SDWClose();
     const bool saved = SaveFile(file, SaveMode::Network, format);
@@ -175,10 +177,12 @@ void TSNetwork::ClearAutoSave() {
 
 bool TSNetwork::CheckRecovery() {
     IniFile& settings = Settings();
-    if (settings.ReadInteger(kRecovery, "state") != 1 || IsProcessRunning(settings.ReadInteger(kRecovery, "process"))) return false;
+    if (settings.ReadInteger(kRecovery, "state") != 1 || IsProcessRunning(settings.ReadInteger(kRecovery, "process")))
+        return false;
     const std::string name = settings.ReadString(kRecovery, "filename");
     const fs::path copy = fs::path(settings.ReadString(kRecovery, "savefilename"));
-    if (!Editor().Confirm("Pontara was not closed properly.  Filename " + name + " was not saved, would you like to recover this file?")) {
+    if (!Editor().Confirm("Pontara was not closed properly.  Filename " + name +
+                          " was not saved, would you like to recover this file?")) {
         settings.WriteInteger(kRecovery, "state", 0); // the copy stays on the disk
         return false;
     }

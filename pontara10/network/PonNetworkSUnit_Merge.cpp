@@ -167,12 +167,14 @@ private:
                 if (net.NetNode(own) && mine[own].id == theirs[id].id) here = net.NetNode(own);
             if (!here) continue;
             for (int d = 1; d <= 9; ++d) {
-                const TCNode *ownEnd = net.NetNode(here->GetAdjacentNodeId(d)), *otherEnd = other.NetNode(node->GetAdjacentNodeId(d));
+                const TCNode *ownEnd = net.NetNode(here->GetAdjacentNodeId(d)),
+                             *otherEnd = other.NetNode(node->GetAdjacentNodeId(d));
                 if (!ownEnd || !otherEnd) continue;
                 if (!theirs[id].replace && !ownEnd->IsIntersectionOrBend() && otherEnd->IsIntersectionOrBend() &&
                     mine[ownEnd->mNodeId].id == ownEnd->mNodeId)
                     mine[ownEnd->mNodeId] = {theirs[otherEnd->mNodeId].id, true};
-                if (!otherEnd->IsIntersectionOrBend() && ownEnd->IsIntersectionOrBend()) theirs[otherEnd->mNodeId] = {mine[ownEnd->mNodeId].id, false};
+                if (!otherEnd->IsIntersectionOrBend() && ownEnd->IsIntersectionOrBend())
+                    theirs[otherEnd->mNodeId] = {mine[ownEnd->mNodeId].id, false};
             }
         }
     }
@@ -278,7 +280,8 @@ bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions optio
     const int selected = Editor().CurrentNode();
     if (options.Has(moTemplate)) {
         if (selected < 1) return refuse("Merge", "No node selected, data not merged.");
-        if (other.CountIntersections() > 1) return refuse("Merge", "Template should not contain more than one node, data not merged.");
+        if (other.CountIntersections() > 1)
+            return refuse("Merge", "Template should not contain more than one node, data not merged.");
     }
     NetTrans trans(*this);
     for (int id = 1; id <= mMaxNodeId; ++id)

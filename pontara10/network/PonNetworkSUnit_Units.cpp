@@ -5,16 +5,19 @@
 
 namespace {
 
-#define SAME_IN_BOTH_UNITS(_)                                                                                                      \
-    _(netCycle) _(maxCycle) _(minCycle) _(incrCycle) _(yellowTime) _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit)          \
-    _(minSplitThru) _(DefRefTo) _(DefaultMaxExt10) _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk)   \
-    _(DefaultDontWalk) _(mDefaultControl) _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor) _(defgrowth)          \
-    _(DefPeds) _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR) _(defPedPhases) _(defRefPhase) _(defSwappable)       \
-    _(mAnalysisPeriodMins) _(refCycle) _(defInhibit) _(defYield) _(bDefaultCBD) _(bDefaultAdjParking)                              \
-    _(mFollowUpTimeDiff) _(mCriticalGapDiff) _(mStopThresholdSpeedDiff) _(mCriticalMergeGapDiff) _(mHeavyVehLenCoeffAdd)           \
-    _(mHCM2010IterationNumberDiff) _(mHCM2010DecelerationRateDiff) _(mHCM2010AccelerationRateDiff)                                 \
-    _(mHCM2010DistBetweenStoredVehDiff) _(mHCM6thIterationNumberDiff) _(mHCM6thDecelerationRateDiff)                               \
-    _(mHCM6thAccelerationRateDiff) _(mHCM6thDistBetweenStoredVehDiff)
+#define SAME_IN_BOTH_UNITS(_)                                                                                                    \
+    _(netCycle)                                                                                                                  \
+    _(maxCycle) _(minCycle) _(incrCycle) _(yellowTime) _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit) _(minSplitThru)    \
+        _(DefRefTo) _(DefaultMaxExt10) _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk)             \
+            _(DefaultDontWalk) _(mDefaultControl) _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor)             \
+                _(defgrowth) _(DefPeds) _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR) _(defPedPhases)           \
+                    _(defRefPhase) _(defSwappable) _(mAnalysisPeriodMins) _(refCycle) _(defInhibit) _(defYield) _(bDefaultCBD)   \
+                        _(bDefaultAdjParking) _(mFollowUpTimeDiff) _(mCriticalGapDiff) _(mStopThresholdSpeedDiff)                \
+                            _(mCriticalMergeGapDiff) _(mHeavyVehLenCoeffAdd) _(mHCM2010IterationNumberDiff)                      \
+                                _(mHCM2010DecelerationRateDiff) _(mHCM2010AccelerationRateDiff)                                  \
+                                    _(mHCM2010DistBetweenStoredVehDiff) _(mHCM6thIterationNumberDiff)                            \
+                                        _(mHCM6thDecelerationRateDiff) _(mHCM6thAccelerationRateDiff)                            \
+                                            _(mHCM6thDistBetweenStoredVehDiff)
 
 void TakeDefaults(TCNetwork& net, const TCNetwork& defaults) {
 #define TAKE(field) net.field = defaults.field;
@@ -31,8 +34,10 @@ void TakeDefaults(TCNetwork& net, const TCNetwork& defaults) {
     net.mEmissionsMetricNOX = 3.59;
     net.mEmissionsMetricVOC = 4.29;
     for (BingRegion& region : net.BingRegions) {
-        region.corner1 = region.corner2 = {};
-        region.hidden = region.used = 0;
+        const BingRegion former = region;
+        region = {}; // without a place
+        region.name = former.name;
+        region.zoom = former.zoom;
     }
 }
 
@@ -71,11 +76,11 @@ void TSNetwork::convertUnits(bool toMetric) {
         value = Narrow<std::remove_reference_t<decltype(value)>>(Round(value * factor));
     };
     // Fields of the packed block may lie unaligned: read, convert, write back.
-#define SCALE(field, factor)                                                                                                       \
-    {                                                                                                                              \
-        auto value = field;                                                                                                        \
-        scale(value, factor);                                                                                                      \
-        field = value;                                                                                                             \
+#define SCALE(field, factor)                                                                                                     \
+    {                                                                                                                            \
+        auto value = field;                                                                                                      \
+        scale(value, factor);                                                                                                    \
+        field = value;                                                                                                           \
     }
     try {
         mPedSpeed = toMetric ? mPedSpeed * 0.3 : mPedSpeed / 0.3;

@@ -37,8 +37,12 @@ TUndoTrans::TUndoTrans(TSNetwork& network, const MapSettings* map) : net(network
 
 namespace {
 
-bool Contains(const std::vector<int>& ids, int id) { return std::find(ids.begin(), ids.end(), id) != ids.end(); }
-void Remove(std::vector<int>& ids, int id) { std::erase(ids, id); }
+bool Contains(const std::vector<int>& ids, int id) {
+    return std::find(ids.begin(), ids.end(), id) != ids.end();
+}
+void Remove(std::vector<int>& ids, int id) {
+    std::erase(ids, id);
+}
 
 } // namespace
 
@@ -120,11 +124,41 @@ void TUndoTrans::ApplyUndoRecord(TUndoTrans& reverse, MapSettings* map) {
             signal.SetTimePlan(plan);
         }
     }
+    net.mMaxNodeId = oldNet.HighestNode(); // the nodes are those of then
+}
+
+namespace {
+
+void TakeBlock(TBaseClass* object, TBaseClass* from) {
+    if (object && from) std::ranges::copy(from->Block(), object->Block().begin());
+}
+
+} // namespace
+
+void TUndoTrans::KeepStoredValues() const {
+    for (const auto& old : oldNodes) {
+        TCNode* node = net.NetNode(old->mNodeId);
+        if (!node) continue;
+        TakeBlock(node, old.get());
+        for (int d = 1; d <= 9; ++d) {
+            TakeBlock(node->GetApproach(d), old->GetApproach(d));
+            for (int movement = 1; movement <= 6; ++movement) TakeBlock(node->GetLG(d, movement), old->GetLG(d, movement));
+        }
+    }
+    for (const auto& old : oldTimePlans) {
+        TCNode* node = net.NetNode(old->NodeIds().front());
+        TCTimePlan* plan = node ? node->Plan() : nullptr;
+        if (!plan) continue;
+        TakeBlock(plan, old.get());
+        for (int phase = 1; phase <= kMaxPhaseId; ++phase) TakeBlock(plan->GetCPhaseObject(phase), old->GetCPhaseObject(phase));
+    }
 }
 
 // ---- the lists ----
 
-void TUndoManager::BeginUndoRecord() { current = std::make_unique<TUndoTrans>(net, map); }
+void TUndoManager::BeginUndoRecord() {
+    current = std::make_unique<TUndoTrans>(net, map);
+}
 
 void TUndoManager::EndUndoRecord() {
     auto ended = std::exchange(current, nullptr);
@@ -151,7 +185,13 @@ void TUndoManager::Perform(Steps& from, Steps& to) {
     auto reverse = std::make_unique<TUndoTrans>(net, map);
     step->ApplyUndoRecord(*reverse, map);
     if (reverse->FinishUndoRecord()) Push(to, std::move(reverse));
+    performed = step.get();
     trans.end(efInUndo);
+    performed = nullptr;
+}
+
+void TUndoManager::KeepStoredValues() {
+    if (performed) performed->KeepStoredValues();
 }
 
 void TUndoManager::Clear() {

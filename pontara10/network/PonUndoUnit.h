@@ -15,6 +15,7 @@ public:
     NetworkState(const TCNetwork& net, const MapSettings* map);
     void Restore(TCNetwork& net, MapSettings* map) const;
     void RestoreMap(MapSettings* map) const;
+    int HighestNode() const { return block.mMaxNodeId; }
 
 private:
     NetworkBlock block;
@@ -33,6 +34,9 @@ public:
     bool FinishUndoRecord(); // whether it holds a change
     // Puts the old state back and records into `reverse` what it replaces.
     void ApplyUndoRecord(TUndoTrans& reverse, MapSettings* map);
+    // The recalculation that follows fills in stored values as well, some of which had not been up to date: they come back
+    // as they were.
+    void KeepStoredValues() const;
 
 private:
     bool HasOldState(int node) const;
@@ -59,6 +63,7 @@ public:
     bool CanRedo() const { return !redo.empty(); }
     void PerformUndo() { Perform(undo, redo); }
     void PerformRedo() { Perform(redo, undo); }
+    void KeepStoredValues(); // after the recalculation of an undo, before anybody looks
     void Clear();
 
     MapSettings* map = nullptr; // of the drawn network, where there is one
@@ -70,5 +75,6 @@ private:
 
     TSNetwork& net;
     std::unique_ptr<TUndoTrans> current;
+    const TUndoTrans* performed = nullptr;
     Steps undo, redo;
 };
