@@ -13,7 +13,7 @@ public:
         const std::filesystem::path file = mFolder / ("lib" + std::string(library) + ".so");
         void* const handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
         function = handle ? reinterpret_cast<Function*>(dlsym(handle, name)) : nullptr;
-        if (!function) mFaults += "\n" + std::string(library) + ": " + dlerror();
+        if (!function) mFaults += std::string("\n\n") + dlerror(); // names the file
     }
 
     void finish() const {

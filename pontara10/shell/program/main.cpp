@@ -1,6 +1,7 @@
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
 #include "Folders.h"
+#include "HcmEngines.h"
 #include "PonMainFrm.h"
 #include "PonSplashFrm.h"
 #include "ProgramWindows.h"
@@ -8,6 +9,7 @@
 #include "SuiteStyle.h"
 #include "SystemRegion.h"
 #include <QApplication>
+#include <QMessageBox>
 
 namespace {
 
@@ -22,6 +24,17 @@ public:
     }
 };
 
+// A program without its engines would fail in the middle of somebody's analysis.
+bool EnginesArePresent() {
+    try {
+        ProgramHcmEngines();
+        return true;
+    } catch (const EFileOpenError& error) {
+        QMessageBox::critical(nullptr, QApplication::applicationName(), QString::fromStdString(error.Message));
+        return false;
+    }
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -34,6 +47,7 @@ int main(int argc, char** argv) {
     QApplication::setApplicationName(start.simulation ? "Quillon 10" : "Pontara 10");
     AdoptSystemRegion();
     ApplySuiteStyle(application);
+    if (!EnginesArePresent()) return 1;
 
     auto* splash = new TfrmSplash; // ends itself
     splash->SetImage(start.simulation ? TfrmSplash::imgQuillon : TfrmSplash::imgPontara);
