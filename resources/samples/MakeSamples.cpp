@@ -51,6 +51,8 @@ public:
             builder.Timing(signal.node, control, signal.offset, signal.splits);
         }
         for (const auto& node : net.nodes)
+            if (node) node->ExchangeApproachesByAzimuth(); // measures the links, curves included
+        for (const auto& node : net.nodes)
             if (node) node->RecalcStage1(0);
         net.FindExts();
     }
@@ -189,7 +191,9 @@ void MakeArterial(TCNetwork& net) {
     for (const int node : {2, 5, 10})
         for (const auto& leg : net.NetNode(node)->mApproachs)
             if (leg && leg->mApproachName == "Harbor Boulevard") leg->mApproachUnsigType = UNSIGNAL_FREE;
-    net.GetApprch(6, 6)->AddRemoveCurve();
+    TCApproach& curve = *net.GetApprch(6, 6);
+    curve.SetCurvePoint({3980, -195, 0}, false);
+    curve.SetCurvePoint({4180, -240, 0}, true);
     // Eastbound traffic at 35 mph finds green after green.
     sample.SetTiming(ACT_COORDINATED_CONTROLLER_TYPE,
                      {
