@@ -1,9 +1,11 @@
 #include "LanePictureStrip.h"
 #include "LanePictures.h"
 #include <cmath>
+#include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
 #include <QPainterPath>
+#include <QPalette>
 
 namespace {
 
@@ -111,8 +113,9 @@ QImage MakeStrip() {
     painter.setFont(font);
     DrawStrip(painter, Qt::black, QColor(150, 150, 150));
     painter.translate(0, kLaneSymbolHeight);
-    painter.fillRect(0, 0, width, kLaneSymbolHeight, QColor(0, 120, 215));
-    DrawStrip(painter, Qt::white, QColor(160, 205, 245));
+    const QColor selected = QGuiApplication::palette().color(QPalette::Highlight);
+    painter.fillRect(0, 0, width, kLaneSymbolHeight, selected);
+    DrawStrip(painter, Qt::white, selected.lighter(170));
     return strip;
 }
 

@@ -2,6 +2,7 @@
 #include "PonGrapHelpUnit.h"
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
+#include "StoredText.h"
 
 namespace {
 
@@ -120,9 +121,11 @@ void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& plac
     case riCheck: return PaintCheckBox(canvas, place, getCellLong(col, row));
     case riColor: return PaintRaised(canvas, place.adjusted(1, 1, -1, -1), Shown(getCellLong(col, row)));
     case riLongString: { // drawn by every column of the approach, each its own part
+        const QRect whole = LongStringCellRect(col, row).adjusted(kInset, 0, -kInset, 0);
+        const QString shown = canvas.fontMetrics().elidedText(ShownText(text), Qt::ElideRight, whole.width());
         canvas.save();
         canvas.setClipRect(place, Qt::IntersectClip);
-        DrawCellText(canvas, LongStringCellRect(col, row).adjusted(kInset, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, text);
+        canvas.drawText(whole, Qt::AlignLeft | Qt::AlignVCenter, shown);
         canvas.restore();
         return;
     }

@@ -91,6 +91,11 @@ namespace {
 
 constexpr int kComputed = -9999; // asks for the value that the program finds by itself
 
+constexpr bool HasComputedValue(eAprItem item) {
+    return item == itStorageLanes || item == itStorageLanesRt || item == itTravelTime || item == itDistance || item == itMedian ||
+           (item >= itLaneChange0 && item <= itLaneChange3) || (item >= itHCM2010LeftBayLength && item <= itHCM6thRightBayLength);
+}
+
 using ApproachField = std::variant<int32_t ApproachBlock::*, int16_t ApproachBlock::*, uint8_t ApproachBlock::*>;
 struct PlainItem {
     eAprItem item;
@@ -271,6 +276,7 @@ private:
 } // namespace
 
 void TSApproach::SetData(int dat, eAprItem item) {
+    if (dat == kComputed && !HasComputedValue(item)) return;
     NetTrans trans(GetApproachNet());
     ApproachEdit(*this, dat).Apply(item);
     trans.end();

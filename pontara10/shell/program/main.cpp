@@ -1,5 +1,6 @@
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
+#include "EditorWindows.h"
 #include "Folders.h"
 #include "HcmEngines.h"
 #include "PonMainFrm.h"
@@ -55,6 +56,7 @@ int main(int argc, char** argv) {
     splash->show();
     splash->repaint();
 
+    RegisterEditorWindows();
     TfrmPontaraMain window;
     ProgramWindows windows(&window);
     windows.onSaveAs = [&window] { window.Item("dxbSaveAs")->trigger(); };

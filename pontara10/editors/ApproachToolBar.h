@@ -1,0 +1,22 @@
+#pragma once
+#include <array>
+#include <functional>
+#include <QWidget>
+
+class QToolButton;
+
+// The buttons above a property sheet: close, full screen, the node, and one for each of its approaches.
+class ApproachToolBar : public QWidget {
+public:
+    explicit ApproachToolBar(QWidget* parent);
+
+    void ShowApproaches(const std::function<bool(int approach)>& exists, int current); // 0: all are on show
+    QToolButton& Button(int number) const { return *buttons[number]; } // 0 full screen, 5 the node, else an approach
+
+    std::function<void(int number)> OnGoto;
+    std::function<void()> OnClose;
+
+private:
+    QToolButton* AddButton(const QString& name, const QString& hint);
+    std::array<QToolButton*, 10> buttons{};
+};

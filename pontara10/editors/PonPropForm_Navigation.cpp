@@ -1,0 +1,210 @@
+#include "PonApproachIds.h"
+#include "PonNetworkSUnit.h"
+#include "PonNodeUnit.h"
+#include "PonPropForm.h"
+#include "PonPropInputs.h"
+#include "Prompts.h"
+#include <QCursor>
+#include <QListWidget>
+
+namespace {
+
+constexpr char kRealignText[] = "This feature is used to rename an approach direction.\n"
+                                "It is normally only used to make a diagonal approach into an ortho direction.\n"
+                                "This feature should not be used to \"rotate\" the alignment of an entire intersection!\n"
+                                "To reset an approach to its \"natural\" direction, set its direction to Free.";
+
+} // namespace
+
+// ---- the cell that the sheets share ----
+
+void TPropForm::CellSelected(int col, int row) {
+    if (col < 1 || col >= mPropSheet->ColCount()) return;
+    Main.DoSetCurrentCell({mPropSheet->GetColApproachId(col), mPropSheet->GetColDirection(col), row});
+}
+
+void TPropForm::SetActiveCellToCurrent() {
+    const TGridCell cell = Main.DoGetCurrentCell();
+    const int last = mPropSheet->ColCount() - 1;
+    int exact = 0, through = 0, any = 0;
+    for (int col = 1; col <= last; ++col) {
+        if (mPropSheet->GetColApproachId(col) != cell.approach) continue;
+        any = col;
+        if (mPropSheet->GetColDirection(col) == LN_THRU) through = col;
+        if (mPropSheet->GetColDirection(col) == cell.laneGroup && exact == 0) exact = col;
+    }
+    const int col = std::min(exact ? exact : through ? through : any ? any : 1, std::max(last, 0));
+    const int row = std::clamp(cell.row, 1, mPropSheet->RowCount() - 1);
+    if (col >= 1 && (col != mPropSheet->Col() || row != mPropSheet->Row())) mPropSheet->FocusCellAt(col, row, true);
+}
+
+// ---- from approach to approach and to the neighbours ----
+
+void TPropForm::UpdateToolBar() {
+    const TCNode* node = Node();
+    Panel1->ShowApproaches([node](int approach) { return node && node->GetAdjacentNodeId(approach) != 0; }, mPropFormApproachId);
+}
+
+void TPropForm::GotoD(int d) {
+    if (d == 5) return Main.DoOpenPropertyForm(cwNodeEdit, mPropFormNodeId, 0, true, fvSidePanel);
+    const TCNode* node = Node();
+    if (!node || (d > 0 && node->GetAdjacentNodeId(d) == 0)) return;
+    const TFormView view = d != 0 || Main.FChildFormIsFullScreen ? fvSidePanel : fvFullScreen;
+    Main.DoOpenPropertyForm(Main.DoGetCurFormType(), mPropFormNodeId, d, true, view);
+}
+
+// The next leg that leads somewhere; a step is 45 degrees clockwise.
+int TPropForm::ApproachAround(int step) const {
+    const TCNode* node = Node();
+    const int from = mPropSheet->ColCount() > 1 ? mPropSheet->GetColApproachId(std::max(mPropSheet->Col(), 1)) : 0;
+    for (int i = 1; node && i <= 7; ++i) {
+        const int approach = RotateApproach(from, i * step);
+        if (node->GetAdjacentNodeId(approach) != 0) return approach;
+    }
+    return 0;
+}
+
+void TPropForm::OpenNeighbour(int approach, int direction) {
+    const TCNode& node = *Node();
+    int next = 0;
+    if (node.IsIntersection()) {
+        const TCLaneGroup* group = node.GetLG(approach, direction);
+        next = group ? group->mDestinationNodeId : 0;
+    } else {
+        next = node.GetAdjacentNodeId(node.IsBend() ? node.FindClassicThruApproachId(approach) : approach);
+    }
+    if (next > 0) Main.DoOpenPropertyForm(Main.DoGetCurFormType(), next, 0, true, fvFullScreen);
+}
+
+void TPropForm::PropMouseClick(int col, int row, int button) {
+    SaveData();
+    if (!Node() || row != 0 || col < 1 || col >= mPropSheet->ColCount() || PropFormType() == cwPhase) return;
+    const int direction = mPropSheet->GetColDirection(col);
+    if (direction == 0) return;
+    listBoxDir = mPropSheet->GetColApproachId(col);
+    if (button == 1) ShowRealignList();
+    if (button == 0) OpenNeighbour(listBoxDir, direction);
+}
+
+// ---- renaming an approach's direction ----
+
+void TPropForm::ShowRealignList() {
+    const int forced = Node()->GetApproach(listBoxDir)->mForcedApproachId;
+    listBox1->clear();
+    listBox1->addItem("Free");
+    for (int place = 1; place <= 8; ++place) {
+        listBox1->addItem(kApproachNames[ApproachIdAtColumn(place)]);
+        if (ApproachIdAtColumn(place) == forced) listBox1->setCurrentRow(place);
+    }
+    if (forced == 0) listBox1->setCurrentRow(0);
+    int width = std::max(mPropSheet->GetColWidths(1), listBox1->sizeHintForColumn(0) + 2 * listBox1->frameWidth());
+    int height = 9 * listBox1->sizeHintForRow(0) + 3;
+    QPoint at = mapFromGlobal(QCursor::pos());
+    at.setY(std::min(at.y(), this->height() - height));
+    if (at.y() < 0) {
+        at.setY(0);
+        height = this->height();
+        width += 16;
+    }
+    listBox1->setGeometry(at.x(), at.y(), width, height);
+    listBox1->show();
+    listBox1->raise();
+    listBox1->setFocus();
+}
+
+bool TPropForm::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == listBox1 && event->type() == QEvent::FocusOut) listBox1->hide();
+    return TChildForm::eventFilter(watched, event);
+}
+
+void TPropForm::ListBoxDblClick() {
+    const int place = listBox1->currentRow();
+    const int forced = place <= 0 ? 0 : ApproachIdAtColumn(place);
+    mPropSheet->setFocus();
+    listBox1->hide();
+    if (DontAskMessageDlg(kRealignText, mtWarning, mbOK | mbCancel, "Realign") != mrOk) return;
+    TCApproach* leg = Node() ? Node()->GetApproach(listBoxDir) : nullptr;
+    if (!leg) return;
+    NetTrans trans(*mPropFormNetwork);
+    leg->SetData(forced, itForceDir);
+    trans.end();
+}
+
+void TPropForm::ctlDblClick() {
+    SaveData();
+    if (ShowNetworkSettings && mPropFormNetwork) ShowNetworkSettings(*this, *mPropFormNetwork);
+    mPropSheet->Reselect();
+}
+
+// ---- keys, which the main window hands on before the grid sees them ----
+
+bool TPropForm::GetToAddUTurnsForGivenApproachID(int approach) const {
+    try {
+        if (approach < 0 || approach >= static_cast<int>(mToAddUTurns.size())) throw RangeError("Range check error");
+        return mToAddUTurns[approach];
+    } catch (const RangeError& error) {
+        MessagePrompt prompt;
+        prompt.text = error.ClassName() + " error raised, with message : " + error.Message;
+        Prompts().Message(prompt);
+        return false;
+    }
+}
+
+void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
+    const bool ctrl = shift == Qt::ControlModifier;
+    const bool phasing = PropFormType() == cwPhase;
+    const auto consume = [&](auto action) {
+        key = Key::None;
+        action();
+    };
+    if ((key == Key::Enter && ctrl) || key == Key::F10) return consume([&] { SaveData(); });
+    if (key == 'U' && ctrl) {
+        return consume([&] {
+            if (mPropSheet->ColCount() < 2 || mPropSheet->Col() < 1) return;
+            bool& shown = mToAddUTurns.at(mPropSheet->GetColApproachId(mPropSheet->Col()));
+            shown = !shown;
+            UpdateData();
+        });
+    }
+    if (!ctrl || phasing) return;
+    if (key >= Key::NumPad0 && key <= Key::NumPad9) {
+        const int d = key - Key::NumPad0;
+        return consume([&] { GotoD(d); });
+    }
+    if (key == Key::Comma || key == Key::Period) {
+        const int approach = ApproachAround(key == Key::Comma ? 1 : -1);
+        return consume([&] {
+            if (approach > 0) GotoD(approach);
+        });
+    }
+}
+
+// In the row of lanes, letters and digits change the choice at hand.
+void TPropForm::FormKeyPress(char& character) {
+    constexpr char kCtrlU = 21;
+    if (character == kCtrlU) {
+        character = 0;
+        return;
+    }
+    if (!mPropSheet->HasFocus() || mPropSheet->InputMode() != imComboEx || mPropSheet->Row() != 1) return;
+    TInplaceCombo& list = mPropSheet->InplaceComboOD();
+    const ShareDirections shares = SharesOf(mPropSheet->Col());
+    LanesAndSharing choice = DecodeLanesAndSharing(shares, list.currentIndex());
+    switch (character) {
+    case ',':
+    case '<':
+    case 'L':
+    case 'l':
+    case 'U':
+    case 'u': choice.left = !choice.left; break;
+    case '.':
+    case '>':
+    case 'R':
+    case 'r': choice.right = !choice.right; break;
+    default:
+        if (character < '0' || character > '9') return;
+        choice.lanes = character - '0';
+    }
+    character = 0;
+    list.setCurrentIndex(std::min(EncodeLanesAndSharing(shares, choice), list.count() - 1));
+}

@@ -1,0 +1,264 @@
+#include "NetworkBuilder.h" // before Qt, which takes the word "signals" for itself
+
+#include "FakeMainWindow.h"
+#include "IconStrip.h"
+#include "PonApproachIds.h"
+#include "PonNetworkSUnit.h"
+#include "PonNodeUnit.h"
+#include "PonPropLaneFrm.h"
+#include "PonVolumeFrm.h"
+#include "ScriptedPrompts.h"
+#include <QApplication>
+#include <QListWidget>
+#include <QTest>
+
+namespace {
+
+// The editor around the network: it refreshes the sheet on show and counts how often.
+class EditorHost : public IEditorHost {
+public:
+    bool IsLoaded(const TCNetwork&) const override { return true; }
+    void UpdateUI() override {
+        ++refreshes;
+        if (refresh) refresh();
+    }
+    int refreshes = 0;
+    std::function<void()> refresh;
+};
+
+//             22                    Main Street runs east and west, Oak Avenue north and south; 5 is a bend
+//              |
+//     21 ----- 1 ----- 5 ----- 2 ----- 23
+//              |
+//             24
+class SheetTest : public testing::Test {
+protected:
+    SheetTest() : main(net) {
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Signal(1, 0, 0);
+        town.Bend(5, 500, 0);
+        town.Signal(2, 1000, 0);
+        town.External(21, -800, 0);
+        town.External(22, 0, 900);
+        town.External(23, 1800, 0);
+        town.External(24, 0, -900);
+        town.External(25, 1000, 900);
+        town.Street("Main Street", 35, {21, 1, 5, 2, 23});
+        town.Street("Oak Avenue", 30, {22, 1, 24});
+        town.Street("Elm Street", 25, {25, 2});
+        town.Connect();
+        for (const char* leg : {"EB", "WB"}) town.Leg(1, leg, {1, 120}, {2, 640}, {0, 80, true});
+        for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
+        town.Bays(1, "EB", 150, 0);
+        trans.end();
+        main.drawIcon = [](const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) {
+            DrawStripIcon(canvas, place, icon, centre, mode);
+        };
+    }
+    template <typename Form> std::unique_ptr<Form> Open(int node, int approach = 0) {
+        main.node = node;
+        main.approach = approach;
+        auto form = std::make_unique<Form>(main);
+        main.panel.show();
+        form->show();
+        main.panel.activateWindow();
+        form->FormPrepare(main);
+        host.refresh = [shown = form.get()] { shown->UpdateUI(); };
+        QApplication::processEvents();
+        return form;
+    }
+    static int Column(TPropSheet& sheet, const char* label) {
+        for (int col = 1; col < sheet.ColCount(); ++col)
+            if (MovementName(sheet.GetColApproachId(col), sheet.GetColDirection(col)) == label) return col;
+        return 0;
+    }
+    void Press(Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); }
+    void Type(const char* text) { QTest::keyClicks(QApplication::focusWidget(), text); }
+
+    EditorHost host;
+    TSNetwork net{host};
+    FakeMainWindow main;
+};
+
+TEST(LanesAndSharing, EveryChoiceHasItsPlace) {
+    const ShareDirections both{LN_RIGHT_TURN, LN_LEFT_TURN};
+    EXPECT_EQ(CountLanesAndSharing(both), 33);
+    const struct {
+        int index;
+        LanesAndSharing choice;
+    } cases[] = {{0, {0}}, {1, {1}}, {2, {1, true, false}}, {3, {1, false, true}}, {4, {1, true, true}}, {5, {2}}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(EncodeLanesAndSharing(both, c.choice), c.index);
+        EXPECT_EQ(DecodeLanesAndSharing(both, c.index), c.choice);
+    }
+    for (const ShareDirections& shares : {ShareDirections{}, {5, 0}, {0, 3}, both})
+        for (int index = 0; index < CountLanesAndSharing(shares); ++index)
+            EXPECT_EQ(EncodeLanesAndSharing(shares, DecodeLanesAndSharing(shares, index)), index);
+}
+
+class CountingVolumes : public TVolumeWnd {
+public:
+    using TVolumeWnd::TVolumeWnd;
+    void UpdateData() override {
+        ++fills;
+        TVolumeWnd::UpdateData();
+    }
+    int fills = 0;
+};
+
+TEST_F(SheetTest, OneEditIsOneStepOneRecalculationOneRefill) {
+    const auto form = Open<CountingVolumes>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    sheet.FocusCellAt(Column(sheet, "EBT"), 2, true);
+    host.refreshes = form->fills = 0;
+    Type("700");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(net.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume, 700);
+    EXPECT_EQ(host.refreshes, 1);
+    EXPECT_EQ(form->fills, 1);
+    for (int i = 0; i < 300; ++i) Press(Qt::Key_Tab); // over the whole sheet
+    EXPECT_EQ(host.refreshes, 1);
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(net.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume, 640);
+    EXPECT_EQ(sheet.GetCells(Column(sheet, "EBT"), 2), "640");
+    EXPECT_FALSE(net.undoMang.CanUndo());
+}
+
+TEST_F(SheetTest, CodesAnIntersectionWithTheKeysAlone) {
+    const auto form = Open<TPropLaneWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    const TCApproach& eastbound = *net.GetApprch(1, 4);
+    sheet.FocusCellAt(Column(sheet, "EBL"), 1, true);
+    Type("2"); // lanes
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(eastbound.GetLaneGroup(LN_LEFT_TURN)->mLaneGroupLanesNumber, 2);
+    EXPECT_EQ(sheet.Col(), Column(sheet, "EBT"));
+    sheet.FocusCellAt(Column(sheet, "EBT"), 4, true);
+    Type("Market Street");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(eastbound.mApproachName, "Market Street");
+    EXPECT_EQ(eastbound.ReverseApp()->mApproachName, "Market Street");
+    EXPECT_NE(sheet.GetColApproachId(sheet.Col()), 4); // one step over the whole approach
+    sheet.FocusCellAt(Column(sheet, "EBT"), 8, true);
+    const std::string calculated = sheet.GetCells(sheet.Col(), 8);
+    Type("99");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(eastbound.FTravelTime.mDataAndFlag, 990 | kOverriddenFlag);
+    Press(Qt::Key_Up);
+    Press(Qt::Key_F12);
+    EXPECT_EQ(sheet.GetCells(Column(sheet, "EBT"), 8), calculated);
+    EXPECT_EQ(sheet.CellState(Column(sheet, "EBT"), 8), csNormal);
+}
+
+TEST_F(SheetTest, RevertsOfPlainValuesChangeNothing) {
+    const std::unique_ptr<TPropForm> forms[] = {Open<TPropLaneWnd>(1), Open<TVolumeWnd>(1)};
+    for (const auto& form : forms) {
+        TPropSheet& sheet = form->GetPropSheet();
+        host.refresh = [&] { form->UpdateUI(); };
+        sheet.setFocus();
+        for (int i = 0; i < 2 * sheet.RowCount(); ++i) {
+            const int col = Column(sheet, i % 2 ? "EBL" : "EBT"), row = std::max(i / 2, 1);
+            const std::string before = sheet.GetCells(col, row);
+            sheet.FocusCellAt(col, row, true);
+            if (sheet.CellState(col, row) != csNormal || sheet.InputMode() != imEdit) continue;
+            Press(Qt::Key_F12);
+            EXPECT_EQ(sheet.GetCells(col, row), before) << sheet.RowInfo(row).RowLabel;
+        }
+    }
+}
+
+TEST_F(SheetTest, ArterialTakesNameAndSpeedBothWays) {
+    const auto form = Open<TPropLaneWnd>(1);
+    TCApproach& eastbound = *net.GetApprch(1, 4);
+    eastbound.SetData(45, itSpeed);
+    PropagateAlongArterial(*net.NetNode(1), 4);
+    EXPECT_EQ(net.GetApprch(23, 4)->mApproachSpeed, 45); // the far end, beyond the bend and the next signal
+    EXPECT_EQ(net.GetApprch(2, 6)->mApproachSpeed, 45);
+    EXPECT_EQ(net.GetApprch(21, 6)->mApproachSpeed, 45);
+    EXPECT_NE(net.GetApprch(1, 2)->mApproachSpeed, 45); // the cross street keeps its own
+}
+
+TEST_F(SheetTest, ColumnsFollowTheNode) {
+    const auto lanes = Open<TPropLaneWnd>(5);
+    EXPECT_EQ(lanes->GetPropSheet().ColCount(), 3); // a bend: one column for each way
+    const auto form = Open<TPropLaneWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    EXPECT_EQ(Column(sheet, "EBU"), 0);
+    sheet.FocusCellAt(Column(sheet, "EBT"), 3, true);
+    uint16_t key = 'U';
+    form->FormKeyDown(key, Qt::ControlModifier);
+    EXPECT_EQ(key, Key::None);
+    EXPECT_NE(Column(sheet, "EBU"), 0);
+    EXPECT_EQ(sheet.GetColDirection(sheet.Col()), LN_THRU); // the cursor stays on its movement
+    form->SetNodeApproachNetwork(1, 4, &net);
+    EXPECT_EQ(form->Align(), alNone);
+    EXPECT_EQ(sheet.GetColApproachId(sheet.ColCount() - 1), 4);
+    EXPECT_EQ(form->width(), sheet.ExternalWidth(form->height()));
+    form->GotoD(0);
+    EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwLane, 1, 0, fvFullScreen}));
+    key = Key::Comma;
+    form->FormKeyDown(key, Qt::ControlModifier); // clockwise from the west leg: north, then east
+    EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwLane, 1, 8, fvSidePanel}));
+}
+
+TEST_F(SheetTest, LettersChangeSharing) {
+    const auto form = Open<TPropLaneWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    sheet.FocusCellAt(Column(sheet, "NBT"), 1, true);
+    const TCApproach& northbound = *net.GetApprch(1, 2);
+    ASSERT_TRUE(northbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
+    Type("L");
+    Press(Qt::Key_Tab);
+    EXPECT_FALSE(northbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
+    EXPECT_TRUE(northbound.GetLaneGroup(LN_RIGHT_TURN)->mIsSharedBySettings);
+}
+
+TEST_F(SheetTest, MetricNetworksHaveTheirOwnRows) {
+    const auto form = Open<TPropLaneWnd>(1);
+    EXPECT_EQ(form->GetPropSheet().RowInfo(5).RowLabel, "Link Distance (ft)");
+    net.mIsMetric = true;
+    form->UpdateData();
+    EXPECT_EQ(form->GetPropSheet().RowInfo(5).RowLabel, "Link Distance (m)");
+    EXPECT_EQ(form->GetPropSheet().RowInfo(10).nDecimals, 1);
+}
+
+TEST_F(SheetTest, LongAnalysisPeriodsHaveNoPeak) {
+    const auto form = Open<TVolumeWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    const int through = Column(sheet, "EBT"), right = Column(sheet, "EBR"), left = Column(sheet, "EBL");
+    EXPECT_EQ(sheet.CellState(through, 8), csNormal);
+    net.mAnalysisPeriodMins = 60;
+    form->UpdateData();
+    EXPECT_EQ(sheet.CellState(through, 8), csOutput);
+    EXPECT_EQ(sheet.GetCells(through, 8), "1.00");
+    EXPECT_EQ(sheet.CellState(right, 7), csNormal); // bicycles cross right turns only
+    EXPECT_EQ(sheet.CellState(left, 7), csDisabled);
+    EXPECT_EQ(sheet.CellState(through, 6), csDisabled);
+}
+
+TEST_F(SheetTest, RightClickOnAHeaderRenamesItsDirection) {
+    ScriptedPrompts prompts{{mrOk}};
+    const auto form = Open<TPropLaneWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    QTest::mouseClick(sheet.viewport(), Qt::RightButton, {}, sheet.CellRect(Column(sheet, "NBT"), 0).center());
+    auto* list = form->findChild<QListWidget*>();
+    ASSERT_TRUE(list->isVisible());
+    EXPECT_EQ(list->currentItem()->text(), "Free");
+    list->setCurrentRow(6); // NW
+    Press(Qt::Key_Return);
+    EXPECT_EQ(prompts.asked.size(), 1u);
+    EXPECT_FALSE(list->isVisible());
+    const int slot = net.NetNode(1)->FindApproachIdFromNode(24);
+    EXPECT_EQ(net.GetApprch(1, slot)->mForcedApproachId, 3);
+}
+
+TEST_F(SheetTest, GoesBackToTheMapWhenItsNodeIsGone) {
+    const auto form = Open<TVolumeWnd>(1);
+    net.mNetworkChangedFlags += NET_CHANGED_DELETED_NODE;
+    form->UpdateUI();
+    EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwMap, 0, 0, fvSidePanel}));
+    EXPECT_EQ(form->GetPropFormNodeId(), 0);
+}
+
+} // namespace
