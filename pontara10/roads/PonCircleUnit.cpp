@@ -139,7 +139,7 @@ void TCircle::UpdateRTIsland(int left, int /*right*/) {
 
 // ---- scene ----
 
-void TCircle::AddNodeToScene(SIM_Scene& scene, bool back, int z, bool /*print*/) {
+void TCircle::AddNodeToScene(SIM_Scene& scene, bool back, int z) {
     if (z == mNodeElevation) {
         const SceneRef curb = mTerrain.mLayers[miCurbLine];
         const int width = mTerrain.settings.sizes[miCurbLine], turn = mTerrain.Sizes().TurnCurveSize;

@@ -11,7 +11,7 @@ public:
     void CalcCurves(bool force) override;
     void Chamfer(int left, int right) override;
     void UpdateRTIsland(int left, int right) override;
-    void AddNodeToScene(SIM_Scene& scene, bool back, int z, bool print) override;
+    void AddNodeToScene(SIM_Scene& scene, bool back, int z) override;
 
     int CircleLaneCenterRadius(int lane) const { return mInsideRadius + lane * mCircleLaneWidth + mCircleLaneWidth / 2; }
     bool HasBypassLane(int approach) const;

@@ -1,6 +1,7 @@
 #include "PonNetworkTerrain.h"
 #include "PonCircleUnit.h"
 #include "PonSignalUnit.h"
+#include "PonVirtualControllerUnit.h"
 
 SIM_NetworkTerrain::SIM_NetworkTerrain(TCNetwork& network)
     : settings(network.mIsMetric), adjust(network.MetricCoeff()), influenceCircle(network.mIsMetric ? 6000 : 2000),
@@ -32,6 +33,7 @@ std::unique_ptr<TNode> SIM_NetworkTerrain::MakeDrawnNode(const TCNode& node) {
 
 void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     errorCheck = checkErrors;
+    KeepHeadData(true);
     for (auto& node : mNodes) node.reset();
     mNetworkTime = 0;
     adjust = mNetwork->MetricCoeff();
@@ -56,6 +58,36 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     });
     ForEachDrawn([](TNode& node) {
         if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
+    });
+    formerHeadData.clear();
+}
+
+namespace {
+
+const TVirtualController* VirtualControllerOf(const TNode& node) {
+    if (node.kind != DrawnKind::Signalised) return nullptr;
+    const auto* controller = dynamic_cast<const TVirtualController*>(static_cast<const TSignalized&>(node).mSignalController.get());
+    return controller && controller->mVirtualControllerNodeId == node.mNodeId ? controller : nullptr;
+}
+
+} // namespace
+
+// Entries stand only in the controller until the network is saved. In a network that was loaded anew every plan is another.
+void SIM_NetworkTerrain::KeepHeadData(bool samePlans) {
+    for (const auto& node : mNodes) {
+        const TVirtualController* controller = node ? VirtualControllerOf(*node) : nullptr;
+        const TCNode* stored = controller ? mNetwork->NetNode(node->mNodeId) : nullptr;
+        if (stored && (!samePlans || controller->mControllerTimePlan.lock() == stored->GetTimePlan()))
+            formerHeadData[node->mNodeId] = controller->mVirtualControllerData;
+    }
+}
+
+void SIM_NetworkTerrain::WriteVirtualControllers(const std::filesystem::path& network) const {
+    ForEachDrawn([&](const TNode& node) {
+        const TVirtualController* controller = VirtualControllerOf(node);
+        const std::string problem = controller ? controller->WriteVirtualController(network) : "";
+        if (!problem.empty())
+            mNetwork->Host().Warn("The signal heads of node " + std::to_string(node.mNodeId) + " could not be saved. " + problem);
     });
 }
 
@@ -87,6 +119,7 @@ std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerra
 
 void SIM_NetworkTerrain::MakePartialNetwork() {
     errorCheck = false;
+    KeepHeadData(false);
     const int last = mNetwork->mMaxNodeId;
     for (int id = 1; id <= kMaxNodeId; ++id)
         if (mNodes[id] && !mNetwork->NetNode(id)) mNodes[id].reset();
@@ -125,6 +158,7 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
     forDirty([](TNode& node) {
         if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
     });
+    formerHeadData.clear();
 }
 
 void SIM_NetworkTerrain::UpdateReferences(int node) {
@@ -166,8 +200,8 @@ void SIM_NetworkTerrain::MakeNetworkScene(SIM_Scene& scene, bool print) {
 void SIM_NetworkTerrain::MakeNetworkSceneAtElevation(SIM_Scene& scene, int elevation, bool print) {
     const auto& colours = settings.colours[print ? 1 : 0];
     if (colours[miBackground] != colours[miTraveledWay] || settings.bitmapVisible)
-        ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, true, elevation, print); });
-    ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, false, elevation, print); });
+        ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, true, elevation); });
+    ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, false, elevation); });
 }
 
 void SIM_NetworkTerrain::SetFarLayers(SIM_Scene& scene, bool far) const {

@@ -3,11 +3,14 @@
 #include "PonDXFUnit.h"
 #include "PonMapSettings.h"
 #include "PonNodeUnit.h"
+#include "PonVirtualControllerDataUnit.h"
 #include "UnitDependentSizes.h"
+#include <map>
 #include <memory>
 
 class TNode;
 class TLink;
+class TSignalController;
 class TSignalized;
 
 constexpr int kNoElevation = -600000; // of what is not raised above anything
@@ -17,6 +20,7 @@ class ITerrainHooks {
 public:
     virtual ~ITerrainHooks() = default;
     virtual void NodeUpdated(TNode&) {}
+    virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; } // none: the editor's
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
     virtual void PrepareDiagrams(TCNetwork&) {} // before a scene that shows delays, levels of service or v/c
 };
@@ -41,6 +45,8 @@ public:
     void MakePartialNetwork(); // what the open transaction's changes touch
     void UpdateReferences(int node);
 
+    void WriteVirtualControllers(const std::filesystem::path& network) const; // beside a network that was saved
+
     // Scenes
     void SetupLayers(SIM_Scene& scene, bool print);
     void ClearLayers();
@@ -64,6 +70,7 @@ public:
     void SetVolDiagramRelStation(int node, int approach, double station);
 
     int32_t NetworkTime() const { return mNetworkTime; }
+    bool IsFlashTime() const { return mNetworkTime % 10 == 5; } // of flashing arrows
     void SetNetworkTime(int32_t time) { mNetworkTime = time; }
     void UpdateNodesToNetworkTime();
 
@@ -79,7 +86,11 @@ public:
     IndexedArray<SceneRef, 0, miCount - 1> mLayers;
     SceneRef mStreetNameTextStyle, mDiagramTextStyle;
 
+    // Only while the drawn network is being built: what the user entered for controllers outside the program, by node
+    std::map<int, SIM_VirtualControllerData> formerHeadData;
+
 private:
+    void KeepHeadData(bool samePlans);
     std::unique_ptr<TNode> MakeDrawnNode(const TCNode& node);
     void FindLowest();
     template <typename Step> void ForEachDrawn(Step step) const;

@@ -228,7 +228,7 @@ Bez TNode::CornerCurve(int d, int neighbour) const {
     return curve;
 }
 
-void TNode::AddNodeToScene(SIM_Scene& scene, bool back, int z, bool print) {
+void TNode::AddNodeToScene(SIM_Scene& scene, bool back, int z) {
     if (z == mNodeElevation) {
         std::vector<PointInfo> outline;
         for (const int d : {2, 3, 6, 9, 8, 7, 4, 1}) {
@@ -269,7 +269,7 @@ void TNode::AddNodeToScene(SIM_Scene& scene, bool back, int z, bool print) {
     AddLinksToScene(scene, back, z);
     if (!back && kind == DrawnKind::Signalised && z == mNodeElevation + 250 * mTerrain.adjust &&
         mTerrain.settings.visible[miSignalHeads])
-        static_cast<TSignalized*>(this)->DrawNodeSignalsArms(scene, print);
+        static_cast<TSignalized*>(this)->DrawNodeSignalsArms(scene);
     if (!back) AddNodeNumberToScene(scene, z);
 }
 

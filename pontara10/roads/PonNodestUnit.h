@@ -20,7 +20,7 @@ public:
 
     virtual void UpdateNode();
     void UpdateReferences();
-    void SetLinkPedestrians();
+    virtual void SetLinkPedestrians();
 
     TLink* GetLink(int d) const noexcept { return d >= 1 && d <= 9 ? mNodeLinks.items[d - 1].get() : nullptr; }
     TLink* GetReverseLink(int d) const; // that carries traffic from here to the node adjacent on d
@@ -35,7 +35,7 @@ public:
     void GetDiagramVectors(int d, LineInfo& diagram, int& lengthRight, LineInfo& right) const;
 
     // The steps of a build, in the terrain's order
-    void AddElevation();
+    virtual void AddElevation();
     void SetMedian2(bool force);
     void SetMedian3();
     void CalcAnglePoints();
@@ -49,7 +49,7 @@ public:
     virtual void Chamfer(int left, int right);
     virtual void UpdateRTIsland(int left, int right);
 
-    virtual void AddNodeToScene(SIM_Scene& scene, bool back, int z, bool print);
+    virtual void AddNodeToScene(SIM_Scene& scene, bool back, int z);
     virtual bool PtOnSomething(const PointInfo&, int& /*objType*/, int& /*id*/) const { return false; }
     virtual void SetNodeTime(int32_t) {}
 
