@@ -19,6 +19,7 @@ struct CrosswalkFields {
 };
 
 struct HcmEdition {
+    std::size_t index; // its place in tables of results
     const char* name;
     const char* key; // as the names of its operations have it
     uint8_t ApproachBlock::*medianPresent;
@@ -43,14 +44,14 @@ struct HcmEdition {
             &ApproachBlock::b##Edition##TWSC##Which##PedestrianPlatooning,                                                       \
             &ApproachBlock::b##Edition##TWSC##Which##PedestrianPlatooningUserChanged                                             \
     }
-#define HCM_EDITION(Edition, text)                                                                                               \
+#define HCM_EDITION(Edition, index, text)                                                                                        \
     {                                                                                                                            \
-        text, #Edition, &ApproachBlock::b##Edition##TWSCMedianPresent, CROSSWALK_FIELDS(Edition, Main),                          \
+        index, text, #Edition, &ApproachBlock::b##Edition##TWSCMedianPresent, CROSSWALK_FIELDS(Edition, Main),                   \
             CROSSWALK_FIELDS(Edition, Additional), &NodeBlock::d##Edition##TWSCPedWalkSpeed,                                     \
             &NodeBlock::b##Edition##TWSCPedWalkSpeedUserChanged, &NodeBlock::d##Edition##TWSCPedClearanceTime,                   \
             &NodeBlock::b##Edition##TWSCPedClearanceTimeUserChanged                                                              \
     }
-constexpr HcmEdition kHcm2010 = HCM_EDITION(HCM2010, "HCM 2010");
-constexpr HcmEdition kHcm6th = HCM_EDITION(HCM6th, "HCM 6th Edition");
+constexpr HcmEdition kHcm2010 = HCM_EDITION(HCM2010, 0, "HCM 2010");
+constexpr HcmEdition kHcm6th = HCM_EDITION(HCM6th, 1, "HCM 6th Edition");
 #undef HCM_EDITION
 #undef CROSSWALK_FIELDS

@@ -2,6 +2,7 @@
 #include "PonLaneGroupUnit.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeBlocks.h"
+#include "PonTWSCPedestrians.h"
 
 class TCNode;
 
@@ -105,6 +106,7 @@ public:
     std::string mApproachName;            // the street's name
     int32_t mNewApproachLanesNumber = -1; // lanes that the next rebuilding of the lane groups gives the through movement
     bool bLinkUsed = false;
+    std::array<TWSCPedResults, 2> mTWSCPedResults; // by HcmEdition::index, until the next analysis
 
 protected:
     TCNetwork* mApproachNet = nullptr;

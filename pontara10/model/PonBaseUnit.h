@@ -5,10 +5,8 @@
 #include <span>
 #include <string>
 
-struct HcmEdition;
 class DBufferedFile;
 class TBaseClass;
-class TCApproach;
 class TCIntersection;
 class TCNetwork;
 class TCTimePlan;
@@ -37,8 +35,6 @@ struct ObjClasses {
 
     // The flows of an intersection without a timing plan, where the network's objects calculate.
     void (*CalcIntersectionAdjustedFlows)(TCIntersection& node) = nullptr;
-    // The pedestrians over a free leg of a two-way stop; the drawn streets say how far they walk.
-    void (*CalcTWSCPedestrians)(TCApproach& approach, const HcmEdition& edition) = nullptr;
 };
 
 // The classes of this library alone: for a network that is only read, copied or converted.

@@ -1,7 +1,17 @@
 #pragma once
+#include <filesystem>
+#include <optional>
 #include <string>
 
 class TCNetwork;
+
+// A leg of the major street at a two-way stop as pedestrians cross it, in the network's units.
+struct DrawnCrossing {
+    double medianWidth = 0;               // between the two directions at the node
+    double wholeLength = 0;               // in one go
+    double nearLength = 0, farLength = 0; // to the median and on: the traffic that arrives, then the traffic that departs
+    int farThroughLanes = 0;              // that depart and go straight on at the next node
+};
 
 // What one network needs from above. Silent by default, so that a network can be read, copied and computed without a
 // window; the main program installs its own for the network that it shows.
@@ -29,6 +39,9 @@ public:
 
     // The drawn network, where there is one: an approach's link as it is drawn, in world units; -1 without a drawing.
     virtual int DrawnLinkLength(int /*node*/, int /*approach*/) const { return -1; }
+    virtual std::optional<DrawnCrossing> MeasureCrossing(int /*node*/, int /*approach*/) const { return {}; }
+    // After the network's file and its side settings were written: what the map keeps beside it
+    virtual void NetworkSaved(const std::filesystem::path& /*file*/) {}
     // After an object was replaced under its id.
     virtual void NodeReplaced(int /*node*/) {}
 };

@@ -125,7 +125,10 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
         return false;
     }
     SaveSideSettings(name);
-    if (mode == SaveMode::Network) mNetworkIsChanged = bToBackup = false;
+    if (mode == SaveMode::Network) {
+        mNetworkIsChanged = bToBackup = false;
+        mHost->NetworkSaved(name);
+    }
     return true;
 }
 

@@ -88,6 +88,11 @@ public:
     void SetHCM6thTWSCPedWalkSpeed(bool byUser, double value) { SetTWSCPedWalkSpeed(kHcm6th, byUser, value); }
     void PerformHCM2010_TWSC_PedestrianAnalysis() { PerformTWSCPedestrianAnalysis(kHcm2010); }
     void PerformHCM6th_TWSC_PedestrianAnalysis() { PerformTWSCPedestrianAnalysis(kHcm6th); }
+    double TWSCPedClearanceTime(const HcmEdition& edition) const;
+    double TWSCPedWalkSpeed(const HcmEdition& edition) const;
+    void SetTWSCPedClearanceTime(const HcmEdition& edition, bool byUser, double value);
+    void SetTWSCPedWalkSpeed(const HcmEdition& edition, bool byUser, double value);
+    void PerformTWSCPedestrianAnalysis(const HcmEdition& edition);
 
     // Legs are drawn, split, joined and moved
     virtual void ExchangeApproachesByAzimuth();
@@ -129,12 +134,6 @@ public:
     bool bBkClean = false;
 
 protected:
-    double TWSCPedClearanceTime(const HcmEdition& edition) const;
-    double TWSCPedWalkSpeed(const HcmEdition& edition) const;
-    void SetTWSCPedClearanceTime(const HcmEdition& edition, bool byUser, double value);
-    void SetTWSCPedWalkSpeed(const HcmEdition& edition, bool byUser, double value);
-    void PerformTWSCPedestrianAnalysis(const HcmEdition& edition);
-
     bool ValidCircle(int lanes, int outside, int inside) const;
     void CheckReverse(TCApproach& approach, const TCNode& upstream);
 

@@ -23,10 +23,9 @@ void TCNode::SetTWSCPedWalkSpeed(const HcmEdition& edition, bool byUser, double 
 }
 
 void TCNode::PerformTWSCPedestrianAnalysis(const HcmEdition& edition) {
-    const auto calculate = mNodeNet->Classes().CalcTWSCPedestrians;
     try {
         for (const auto& approach : mApproachs)
-            if (calculate && approach && approach->mApproachUnsigType == UNSIGNAL_FREE) calculate(*approach, edition);
+            if (approach && approach->mApproachUnsigType == UNSIGNAL_FREE) TWSCPedestrians(*approach, edition).PerformAnalysis();
     } catch (std::exception& error) {
         RaisePreparedException(error, "TCNode.Perform" + std::string(edition.key) + "_TWSC_PedestrianAnalysis");
     }

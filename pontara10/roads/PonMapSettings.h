@@ -2,7 +2,6 @@
 #include "IndexedArray.h"
 #include "PaintDevice.h"
 #include "PonPoints.h"
-#include <filesystem>
 
 // The map's items, each a layer of the drawn network.
 enum eMapItem {
@@ -24,7 +23,11 @@ enum eMapItem {
     miCount,
 };
 
+class IniFile;
+
 enum SIM_BingMapZoomEnum : uint8_t { BING_ZOOM_HIGH, BING_ZOOM_MED, BING_ZOOM_LOW };
+
+constexpr int32_t kNoPoint = 2147483647; // a coordinate that is not set
 
 // How a network is drawn, on the screen (row 0) and on paper (row 1). Sizes are world units.
 struct MapSettings {
@@ -34,6 +37,10 @@ struct MapSettings {
     void UseClassicColours();
     void CopyLook(const MapSettings& other); // all but tiles and reference point
     void ConvertUnits(double factor);
+
+    // The section "QLMap60", with sizes of their own for either unit. What is missing there takes its default.
+    void Read(const IniFile& file, bool metric);
+    void Write(IniFile& file, bool metric) const;
 
     bool AnchorLatLonValid() const;
     bool AnchorPointValid() const;

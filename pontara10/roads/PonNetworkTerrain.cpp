@@ -66,7 +66,8 @@ namespace {
 
 const TVirtualController* VirtualControllerOf(const TNode& node) {
     if (node.kind != DrawnKind::Signalised) return nullptr;
-    const auto* controller = dynamic_cast<const TVirtualController*>(static_cast<const TSignalized&>(node).mSignalController.get());
+    const auto* controller =
+        dynamic_cast<const TVirtualController*>(static_cast<const TSignalized&>(node).mSignalController.get());
     return controller && controller->mVirtualControllerNodeId == node.mNodeId ? controller : nullptr;
 }
 
@@ -307,4 +308,26 @@ void SIM_NetworkTerrain::SwitchVolDiagramOverLink(int node, int approach) {
 void SIM_NetworkTerrain::SetVolDiagramRelStation(int node, int approach, double station) {
     if (const TNode* drawn = DrawnNode(node))
         ChangeApproach(drawn->mTCNode, approach, [station](TCApproach& a) { a.mVolDiagramRelStation = station; });
+}
+
+// ---- crossings on foot ----
+
+std::optional<DrawnCrossing> SIM_NetworkTerrain::MeasureCrossing(int node, int approach) const {
+    const TNode* drawn = DrawnNode(node);
+    const TLink* link = drawn ? drawn->GetLink(approach) : nullptr;
+    if (!link) return {};
+    const auto distance = [](const PointInfo& a, const PointInfo& b) {
+        return std::hypot(a.x / 10.0 - b.x / 10.0, a.y / 10.0 - b.y / 10.0, a.z / 10.0 - b.z / 10.0);
+    };
+    const PointInfo &left = link->mPedestrianPnts[0], &right = link->mPedestrianPnts[1];
+    DrawnCrossing crossing{.wholeLength = distance(left, right)};
+    const TLink* reverse = drawn->GetReverseLink(approach);
+    if (!reverse) return crossing;
+    const PointInfo &nearEdge = link->mOutlinePnts[8], &farEdge = reverse->mOutlinePnts[11];
+    crossing.medianWidth = distance(nearEdge, farEdge);
+    crossing.nearLength = distance(nearEdge, right);
+    crossing.farLength = distance(left, farEdge);
+    crossing.farThroughLanes =
+        static_cast<int>(std::ranges::count_if(reverse->mLanes, [](const auto& lane) { return lane && lane->Serves(LN_THRU); }));
+    return crossing;
 }

@@ -45,7 +45,11 @@ public:
     void MakePartialNetwork(); // what the open transaction's changes touch
     void UpdateReferences(int node);
 
-    void WriteVirtualControllers(const std::filesystem::path& network) const; // beside a network that was saved
+    // How the map looks and what it keeps beside the network's file
+    void LoadMapSettingsFromINI(bool bDefault); // of the network, or the program-wide defaults
+    void UpdateToMapDefaults();
+    void SaveMapSettings(const std::filesystem::path& network); // what has changed, and all of it into a new file
+    void WriteVirtualControllers(const std::filesystem::path& network) const;
 
     // Scenes
     void SetupLayers(SIM_Scene& scene, bool print);
@@ -61,6 +65,7 @@ public:
     };
     bool PointOnDetector(const PointInfo& point, DetectorHit& hit) const; // world units
     bool PointOnSignal(const PointInfo& point, int& node, int& approach) const;
+    std::optional<DrawnCrossing> MeasureCrossing(int node, int approach) const;
 
     // Street names and diagrams, inside the caller's transaction
     void SwitchStreetNameOverLink(int node, int approach);

@@ -146,13 +146,7 @@ TEST(NodeTest, SettersRefuseWhatCannotBe) {
 }
 
 TEST(NodeTest, PedestriansOfTwoWayStopsAreComputedAnewOnTheMajorStreet) {
-    static std::vector<std::string> computed;
-    computed.clear();
-    ObjClasses classes = StoredClasses();
-    classes.CalcTWSCPedestrians = [](TCApproach& approach, const HcmEdition& edition) {
-        computed.push_back(std::string(edition.name) + " " + kApproachNames[approach.mApproachId]);
-    };
-    TCNetwork net(classes);
+    TCNetwork net;
     MakeSmallTown(net);
     TCNode& stop = *net.NetNode(5);
     EXPECT_EQ(stop.GetHCM2010TWSCPedClearanceTime(), 3);
@@ -160,6 +154,11 @@ TEST(NodeTest, PedestriansOfTwoWayStopsAreComputedAnewOnTheMajorStreet) {
     stop.SetHCM6thTWSCPedWalkSpeed(true, 3.5);
     EXPECT_EQ(stop.GetHCM6thTWSCPedWalkSpeed(), 3.5);
     EXPECT_EQ(stop.GetHCM2010TWSCPedWalkSpeed(), 4);
+    std::vector<std::string> computed;
+    for (const auto& leg : stop.mApproachs)
+        for (const HcmEdition& edition : {kHcm2010, kHcm6th})
+            if (leg && leg->mTWSCPedResults[edition.index].ApproachLOS != ' ')
+                computed.push_back(std::string(edition.name) + " " + kApproachNames[leg->mApproachId]);
     EXPECT_THAT(computed, ElementsAre("HCM 6th Edition EB", "HCM 6th Edition WB"));
 }
 

@@ -1,10 +1,13 @@
-// Draws a part of a network as the map does: draw_network OUT.png NETWORK.pon|town X Y FEET [WIDTH HEIGHT]
+// Draws a part of a network as the map does: draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT]
+// NETWORK is a file, or one of: town fivelegs roundabout islands bends.
 // X and Y are the centre, FEET the width that is shown.
+#include "Junctions.h"
 #include "PonNetworkTerrain.h"
 #include "PonNodestUnit.h"
 #include "QPainterDevice.h"
 #include "SmallTown.h"
 #include <cstdio>
+#include <map>
 #include <QApplication>
 #include <QImage>
 #include <QPainter>
@@ -13,13 +16,18 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     if (argc < 6) {
-        std::fprintf(stderr, "draw_network OUT.png NETWORK.pon|town X Y FEET [WIDTH HEIGHT]\n");
+        std::fprintf(stderr, "draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT]\n");
         return 2;
     }
     const int width = argc > 7 ? std::atoi(argv[6]) : 1400, height = argc > 7 ? std::atoi(argv[7]) : 900;
+    const std::map<std::string, void (*)(TCNetwork&)> networks{{"town", MakeSmallTown},
+                                                               {"fivelegs", MakeFiveLegs},
+                                                               {"roundabout", MakeRoundabout},
+                                                               {"islands", MakeIslands},
+                                                               {"bends", MakeBends}};
     TCNetwork net;
-    if (std::string(argv[2]) == "town")
-        MakeSmallTown(net);
+    if (const auto made = networks.find(argv[2]); made != networks.end())
+        made->second(net);
     else if (net.LoadFile(argv[2]) == TCNetwork::LoadResult::Failed)
         return 1;
     for (int id = 1; id <= net.mMaxNodeId; ++id)

@@ -1,0 +1,205 @@
+#include "PonTWSCPedestrians.h"
+#include "PonNodeUnit.h"
+#include "PonTIAVolumes.h"
+#include <cmath>
+
+namespace {
+
+constexpr int kWidestGapWithoutMedian = 5;
+
+} // namespace
+
+const CrosswalkFields& TWSCPedestrians::FieldsOf(TWSCCrosswalk crosswalk) const {
+    return crosswalk == TWSCCrosswalk::Main ? edition.mainCrosswalk : edition.additionalCrosswalk;
+}
+
+// ---- inputs ----
+
+std::optional<DrawnCrossing> TWSCPedestrians::Measured() const {
+    return approach.ApproachNet().Host().MeasureCrossing(approach.Node().mNodeId, approach.mApproachId);
+}
+
+bool TWSCPedestrians::GetMedianPresent() const {
+    const auto street = Measured();
+    const bool stored = approach.*edition.medianPresent != 0;
+    const bool present = street ? street->medianWidth > kWidestGapWithoutMedian : stored;
+    if (present != stored)
+        for (const HcmEdition& affected : {kHcm2010, kHcm6th}) {
+            if (edition.index == kHcm6th.index && affected.index != edition.index) continue; // it leaves the older one alone
+            for (const CrosswalkFields* fields : {&affected.mainCrosswalk, &affected.additionalCrosswalk})
+                for (const auto byUser :
+                     {fields->lengthByUser, fields->pedestriansByUser, fields->yieldRateByUser, fields->platooningByUser})
+                    approach.*byUser = 0;
+        }
+    return present;
+}
+
+void TWSCPedestrians::SetMedianPresent(bool present) const {
+    approach.*edition.medianPresent = present;
+}
+
+int TWSCPedestrians::GetCrossWalkLength(TWSCCrosswalk crosswalk, bool aIsDefault) const {
+    const CrosswalkFields& fields = FieldsOf(crosswalk);
+    int16_t& stored = approach.*fields.length;
+    const auto street = Measured();
+    if (!street || (approach.*fields.lengthByUser && !aIsDefault)) return stored;
+    const double length = crosswalk == TWSCCrosswalk::Additional          ? street->farLength
+                          : street->medianWidth > kWidestGapWithoutMedian ? street->nearLength
+                                                                          : street->wholeLength;
+    const auto measured = Narrow<int16_t>(Round(std::floor(length + 0.5)));
+    if (!aIsDefault) stored = measured;
+    return measured;
+}
+
+int TWSCPedestrians::GetCrossWalkWidth() const {
+    return Narrow<int16_t>(approach.CWWidth);
+}
+
+namespace {
+
+// The through movement that comes the other way on the major street
+const TCLaneGroup* OtherFreeThrough(const TCApproach& approach) {
+    for (int d = 9; d >= 1; --d) {
+        const TCApproach* other = approach.Node().GetApproach(d);
+        if (other && other != &approach && other->mApproachUnsigType == UNSIGNAL_FREE) return other->GetLaneGroup(LN_THRU);
+    }
+    return nullptr;
+}
+
+int Lanes(const TCLaneGroup* group) {
+    return group ? group->mLaneGroupLanesNumber : 0;
+}
+
+} // namespace
+
+int TWSCPedestrians::GetThroughLanesCrossed(TWSCCrosswalk crosswalk) const {
+    int lanes = 0;
+    if (crosswalk == TWSCCrosswalk::Additional) {
+        const auto street = Measured();
+        lanes = street ? street->farThroughLanes : 0;
+    } else
+        lanes = Lanes(approach.GetLaneGroup(LN_THRU)) + (GetMedianPresent() ? 0 : Lanes(OtherFreeThrough(approach)));
+    return approach.*FieldsOf(crosswalk).lanesCrossed = Narrow<int16_t>(lanes);
+}
+
+int TWSCPedestrians::GetVehicularVolumeCrossed(TWSCCrosswalk crosswalk) const {
+    int volume = 0;
+    if (crosswalk == TWSCCrosswalk::Main) volume = GetTIAFutureVolume(approach.GetLaneGroup(LN_THRU));
+    if (crosswalk == TWSCCrosswalk::Additional || !GetMedianPresent()) volume += GetTIAFutureVolume(OtherFreeThrough(approach));
+    return approach.*FieldsOf(crosswalk).volumeCrossed = Narrow<int16_t>(volume);
+}
+
+int TWSCPedestrians::GetPedestrianVolume(TWSCCrosswalk crosswalk) const {
+    const CrosswalkFields& fields = FieldsOf(crosswalk);
+    return approach.*fields.pedestriansByUser ? approach.*fields.pedestrians : 0;
+}
+
+int TWSCPedestrians::GetYieldRate(TWSCCrosswalk crosswalk) const {
+    const CrosswalkFields& fields = FieldsOf(crosswalk);
+    return approach.*fields.yieldRateByUser ? approach.*fields.yieldRate : 0;
+}
+
+bool TWSCPedestrians::GetPedestrianPlatooning(TWSCCrosswalk crosswalk) const {
+    const CrosswalkFields& fields = FieldsOf(crosswalk);
+    return approach.*fields.platooningByUser && approach.*fields.platooning;
+}
+
+template <typename T> void TWSCPedestrians::Set(T ApproachBlock::*field, uint8_t ApproachBlock::*byUser, int value) const {
+    SetMedianPresent(GetMedianPresent()); // first: a median that is new drops what was entered before
+    approach.*field = Narrow<T>(value);
+    approach.*byUser = 1;
+    approach.Node().PerformTWSCPedestrianAnalysis(edition);
+}
+
+void TWSCPedestrians::SetCrossWalkLength(TWSCCrosswalk crosswalk, int length) const {
+    Set(FieldsOf(crosswalk).length, FieldsOf(crosswalk).lengthByUser, length);
+}
+void TWSCPedestrians::SetPedestrianVolume(TWSCCrosswalk crosswalk, int volume) const {
+    Set(FieldsOf(crosswalk).pedestrians, FieldsOf(crosswalk).pedestriansByUser, volume);
+}
+void TWSCPedestrians::SetYieldRate(TWSCCrosswalk crosswalk, int percent) const {
+    Set(FieldsOf(crosswalk).yieldRate, FieldsOf(crosswalk).yieldRateByUser, percent);
+}
+void TWSCPedestrians::SetPedestrianPlatooning(TWSCCrosswalk crosswalk, bool platoons) const {
+    Set(FieldsOf(crosswalk).platooning, FieldsOf(crosswalk).platooningByUser, platoons);
+}
+
+// ---- the analysis ----
+
+TWSCPedCrossing TWSCPedestrians::Cross(TWSCCrosswalk crosswalk) const {
+    const TCNode& node = approach.Node();
+    return TWSCPedCrossingDelay({.platooning = GetPedestrianPlatooning(crosswalk),
+                                 .pedestrians = GetPedestrianVolume(crosswalk),
+                                 .vehicles = GetVehicularVolumeCrossed(crosswalk),
+                                 .yieldRate = GetYieldRate(crosswalk),
+                                 .lanes = GetThroughLanesCrossed(crosswalk),
+                                 .walkSpeed = node.TWSCPedWalkSpeed(edition),
+                                 .clearanceTime = node.TWSCPedClearanceTime(edition),
+                                 .width = GetCrossWalkWidth(),
+                                 .length = GetCrossWalkLength(crosswalk)});
+}
+
+void TWSCPedestrians::PerformAnalysis() const {
+    const bool median = GetMedianPresent();
+    SetMedianPresent(median);
+    TWSCPedResults& results = approach.mTWSCPedResults[edition.index];
+    results.crossings[0] = Cross(TWSCCrosswalk::Main);
+    results.ApproachDelay = results.crossings[0].AvgPedDelay;
+    if (median) {
+        results.crossings[1] = Cross(TWSCCrosswalk::Additional);
+        results.ApproachDelay += results.crossings[1].AvgPedDelay;
+    }
+    results.ApproachLOS = TWSCPedLOS(results.ApproachDelay);
+}
+
+TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
+    constexpr double kHeadwayWithoutTraffic = 8.5;
+    constexpr int kMostYieldEvents = 9;
+    const double headway =
+        in.length > 0 && in.clearanceTime > 0 && in.walkSpeed > 0 ? in.length / in.walkSpeed + in.clearanceTime : 0;
+    const double walkers = in.pedestrians / 3600.0, traffic = in.vehicles / 3600.0;
+    const int lanes = std::max(in.lanes, 1);
+
+    // A platoon walks in rows, and each further row needs two seconds more.
+    int rows = 1;
+    if (in.platooning && in.width > 0) {
+        const double waiting = (walkers + traffic) * std::exp((walkers - traffic) * headway);
+        const int platoon =
+            waiting == 0 ? 0 : Round((walkers * std::exp(walkers * headway) + traffic * std::exp(-traffic * headway)) / waiting);
+        rows = Round(8.0 * (platoon - 1) / in.width + 1);
+    }
+    const double groupHeadway = headway + 2.0 * (rows - 1);
+    const double blocked = 1 - std::exp(-traffic * groupHeadway / lanes);
+    const double delayed = 1 - std::pow(1 - blocked, lanes);
+    const double gapDelay =
+        traffic == 0 ? 0 : (std::exp(traffic * groupHeadway) - traffic * groupHeadway - 1) / traffic; // of all
+    const double waitingDelay = delayed == 0 ? 0 : gapDelay / delayed;                                // of those who wait
+
+    double delay = gapDelay;
+    if (in.yieldRate != 0) {
+        const double vehicleHeadway = in.vehicles == 0 ? kHeadwayWithoutTraffic : lanes * 3600.0 / in.vehicles;
+        const int events = Round(std::min<double>(gapDelay / vehicleHeadway, kMostYieldEvents));
+        // In every blocked lane the motorist yields; the procedure knows this for up to four lanes.
+        const double yield = in.yieldRate / 100.0;
+        const double yieldAtOnce = lanes > 4 ? 0 : std::pow(yield * blocked + 1 - blocked, lanes) - std::pow(1 - blocked, lanes);
+        double yielded = 0;
+        delay = 0;
+        for (int i = 1; i <= events && delayed > 0; ++i) {
+            const double now = (delayed - yielded) / delayed * yieldAtOnce;
+            delay += vehicleHeadway * (i - 0.5) * now;
+            yielded += now;
+        }
+        delay += (delayed - yielded) * waitingDelay;
+    }
+    if (!std::isfinite(delay)) throw FloatError("Invalid floating point operation");
+    return {static_cast<float>(headway), static_cast<float>(blocked), static_cast<float>(delayed),
+            static_cast<float>(waitingDelay), static_cast<float>(delay)};
+}
+
+char TWSCPedLOS(double delay) {
+    constexpr std::pair<double, char> kLimits[] = {{5, 'A'}, {10, 'B'}, {20, 'C'}, {30, 'D'}, {45, 'E'}};
+    if (delay < 0) return 'F';
+    for (const auto& [limit, letter] : kLimits)
+        if (delay <= limit) return letter;
+    return 'F';
+}
