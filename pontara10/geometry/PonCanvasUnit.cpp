@@ -1,6 +1,8 @@
 #include "PonCanvasUnit.h"
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <numbers>
 
 PaintFont DFontDefn::DeviceFont() const {
     return {.face = szFontName, .height = nHeight, .weight = bBold ? 700 : 400, .italic = bItal, .angle = nAngle};
@@ -93,22 +95,26 @@ bool SIM_Canvas::Arc(const PointInfo& pt1, int nRadius, int width, Colour color,
     if (!BoxIsVisible(pt1, std::abs(int64_t{nRadius}))) return false;
     SetPen(width, color);
 
-    const int step = radius == 1 ? 360 : radius == 2 ? 60 : std::max(1, static_cast<int>(100 / radius));
-    const int turn = nRadius > 0 ? -1 : 1; // bearings fall counter-clockwise
-    const int start = LineAngleDeg(LineBetween(pt1, pts[0]));
-    int sweep = (LineAngleDeg(LineBetween(pt1, pts[1])) - start) * turn;
-    if (sweep < 0) sweep += 360;
+    // Curves of at most 45 degrees: chords between whole pixels would show as waves in a kerb.
+    const double turn = nRadius > 0 ? -1 : 1; // bearings fall counter-clockwise
+    const double start = LineAngle(LineBetween(pt1, pts[0]));
+    double sweep = (LineAngle(LineBetween(pt1, pts[1])) - start) * turn;
+    if (sweep < 0) sweep += 2 * std::numbers::pi;
+    const int pieces = std::max(1, static_cast<int>(std::ceil(sweep * 4 / std::numbers::pi - 0.01)));
+    const double step = sweep / pieces, reach = static_cast<double>(radius), handle = reach * 4 / 3 * std::tan(step / 4);
 
     const DevicePoint centre = ToDevice(pt1);
-    std::size_t count = 0;
-    devicePoints[count++] = ToDevice(pts[0]);
-    for (int turned = step; turned < sweep; turned += step) {
-        const int degrees = 90 - (start + turn * turned);
-        devicePoints[count++] = {AddChk(centre.x, MulDiv(CosDeg(degrees), static_cast<int>(radius), 10000)),
-                                 SubChk(centre.y, MulDiv(SinDeg(degrees), static_cast<int>(radius), 10000))};
+    const auto at = [&](double bearing, double along) {
+        return DevicePoint{AddChk(centre.x, Round(reach * std::sin(bearing) + along * std::cos(bearing))),
+                           AddChk(centre.y, Round(along * std::sin(bearing) - reach * std::cos(bearing)))};
+    };
+    DevicePoint from = ToDevice(pts[0]);
+    for (int i = 1; i <= pieces; ++i) {
+        const double before = start + turn * step * (i - 1), after = start + turn * step * i;
+        const DevicePoint to = i == pieces ? ToDevice(pts[1]) : at(after, 0);
+        mCanvas.Bezier({from, at(before, turn * handle), at(after, -turn * handle), to});
+        from = to;
     }
-    devicePoints[count++] = ToDevice(pts[1]);
-    mCanvas.Polyline(std::span(devicePoints).first(count));
     return true;
 }
 

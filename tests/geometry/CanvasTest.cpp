@@ -42,12 +42,12 @@ TEST_F(Canvas, CutsPolylinesIntoRuns) {
 TEST_F(Canvas, ArcsTurnByTheSignOfTheirRadius) {
     const std::array eastToNorth{P(600, 500), P(500, 600)};
     canvas.Arc(P(500, 500), 100, 1, 0, eastToNorth);
-    EXPECT_EQ(device.figures.back().points.size(), 91u);
-    EXPECT_EQ(device.figures.back().points[45], (DevicePoint{571, 429}));
+    ASSERT_EQ(device.figures.size(), 2u) << "curves of 45 degrees";
+    // Handles of 100 x 4/3 tan(11.25 degrees) = 26.5 along the tangents
+    EXPECT_EQ(device.figures[0].points, (std::vector<DevicePoint>{{600, 500}, {600, 473}, {589, 448}, {571, 429}}));
     canvas.Arc(P(500, 500), -100, 1, 0, eastToNorth);
-    EXPECT_EQ(device.figures.back().points.size(), 271u);
-    canvas.Arc(P(500, 500), 1, 1, 0, std::array{P(501, 500), P(500, 501)});
-    EXPECT_EQ(device.figures.back().points.size(), 2u);
+    ASSERT_EQ(device.figures.size(), 8u) << "the other way round";
+    EXPECT_EQ(device.figures[2].points.back(), (DevicePoint{571, 571}));
 }
 
 TEST_F(Canvas, KeepsAFontWhileItServes) {

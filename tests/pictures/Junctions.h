@@ -21,7 +21,11 @@ inline void MakeFiveLegs(TCNetwork& net) {
         town.Leg(1, leg, {1, 120}, {2, 760}, {0, 80, true});
         town.Bays(1, leg, 150, 0);
     }
-    for (const char* leg : {"NB", "SB", "SE"}) town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
+    for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
+    TCApproach& lane = *net.GetApprch(1, net.NetNode(1)->FindApproachIdFromNode(6));
+    TCLaneGroup& main = *lane.GetLaneGroup(LN_LEFT_TURN);
+    main.mLaneGroupLanesNumber = 1;
+    main.mLaneGroupVolume = 180;
     town.Timing(1, ACT_COORDINATED_CONTROLLER_TYPE, 0, {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
 }
 
@@ -40,6 +44,8 @@ inline void MakeRoundabout(TCNetwork& net) {
     town.Leg(1, "NB", {0, 120, true}, {2, 400}, {1, 380});
     town.Approach(1, "NB").mRightChannelType = 2;
     town.Approach(1, "NB").RightRadius = 150;
+    for (const auto& leg : net.NetNode(1)->mApproachs)
+        if (leg) leg->mRoundaboutMaxExitLaneId = 1; // traffic leaves in two lanes
 }
 
 // Signals on a curve of an arterial, right turns behind islands
@@ -79,8 +85,7 @@ inline void MakeBends(TCNetwork& net) {
     town.External(4, -600, 400);
     town.Street("Corner Street", 30, {3, 1, 2, 4});
     town.Connect();
-    for (const auto& [id, leg] : {std::pair{1, "EB"}, {1, "SB"}, {2, "NB"}}) {
-        TCApproach& approach = town.Approach(id, leg);
-        approach.mInputApproachLanesNumberPlus1 = 3;
-    }
+    for (const auto& node : net.nodes)
+        for (int d = 1; node && d <= 9; ++d)
+            if (TCApproach* leg = node->GetApproach(d)) leg->mInputApproachLanesNumberPlus1 = 3;
 }
