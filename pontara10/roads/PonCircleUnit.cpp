@@ -299,13 +299,8 @@ void TCircle::AddBypassLines(SIM_Scene& scene, int a, const TLink& exit) const {
         const LaneEnd enter = EntryOfCircle(b, mCircleLanesNumber + h), leave = ExitOfCircle(a, mCircleLanesNumber + h);
         if (parted) AddLaneLine(scene, LeavingLane(source, from), enter);
         if (ownExitLane) AddLaneLine(scene, leave, EnteredLane(exit, to));
-        const double start = BearingOf(mNodePoint, enter.point);
-        const double sweep = Wrapped(start - BearingOf(mNodePoint, leave.point));
-        const double radius = LineBetween(mNodePoint, enter.point).length;
-        std::vector<PointInfo> along;
-        for (double at = 0; at < sweep; at += kPi / 18) along.push_back(AtBearing(start - at, radius));
-        if (along.empty()) continue;
-        along.push_back(leave.point);
-        scene.AddPolyline(mTerrain.mLayers[miLaneDividers], LayerColour, along, static_cast<int>(along.size()), 0, false);
+        if (Wrapped(BearingOf(mNodePoint, enter.point) - BearingOf(mNodePoint, leave.point)) > 0) // else the lines cross
+            scene.AddArc(mTerrain.mLayers[miLaneDividers], LayerColour, 0, LineBetween(mNodePoint, enter.point).length, mNodePoint,
+                         enter.point, leave.point);
     }
 }

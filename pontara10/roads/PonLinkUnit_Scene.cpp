@@ -46,6 +46,9 @@ void TLink::AddLinkToScene(SIM_Scene& scene, bool back, int z) const {
     const auto& p = mOutlinePnts;
     if (back) {
         AddPolygonAsTriangles(scene, std::span(p.items), layers[miTraveledWay]);
+        // Rounding may leave a gap to the surfaces of the nodes and of channelised turns.
+        for (const auto& [a, b] : {std::pair{8, 7}, {6, 5}, {11, 0}, {1, 2}})
+            if (p[a].x != p[b].x || p[a].y != p[b].y) scene.AddLine(layers[miTraveledWay], LayerColour, 2, p[a], p[b]);
         return;
     }
     const auto line = [&](eMapItem item, const PointInfo& from, const PointInfo& to) {

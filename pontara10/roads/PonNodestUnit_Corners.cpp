@@ -186,6 +186,7 @@ bool TNode::BuildRTIsland(int left, int right) {
     const bool shared = approach.LaneGroupIsSharedWithMain(movement);
     const int laneWidth = group.mLaneWidth * 10;
     const int lanes = group.mLaneGroupLanesNumber + (shared ? 1 : 0);
+    if (lanes == 0) return false;
     const int inner = MulChk(approach.RightRadius, 10), outer = inner + MulChk(laneWidth, lanes);
     const LineInfo line1 = RightCurbLine(left), line2 = DepartingCurbLine(right);
     const auto moved = [](LineInfo line, int offset) {

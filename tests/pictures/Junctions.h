@@ -56,7 +56,7 @@ inline void MakeIslands(TCNetwork& net) {
     for (const auto& [id, x, y] : {std::tuple{11, 0, -900}, {21, 0, 900}, {12, 950, -700}, {22, 850, 1100}})
         town.External(id, x, y);
     town.External(31, -900, 0);
-    town.External(32, 1700, 900);
+    town.External(32, 1750, 600);
     town.Street("River Road", 45, {31, 1, 2, 32});
     town.Street("First Street", 30, {11, 1, 21});
     town.Street("Second Street", 30, {12, 2, 22});
