@@ -126,6 +126,7 @@ public:
 
     // The side settings file (".sim") beside a network's file; "nofile.sim" for a network without a name
     static std::filesystem::path SideSettingsPath(const std::filesystem::path& network);
+    void SaveSideSettings(const std::filesystem::path& network);
     IniFile CreateNetIniFileObject() const; // on this network's
     static IniFile NetDefaultsIniFile();    // "defaults.sim", what new networks begin with
 
@@ -176,7 +177,6 @@ private:
     bool ConfirmSave(const std::filesystem::path& name, FileFormat format);
     bool ConfirmCompatibilitySave();
     void WriteTail(DBufferedFile& file) const;
-    void SaveSideSettings(const std::filesystem::path& name);
     void ReadNetworkRecord(RecordReader& reader, int size);
     void ReadObjects(RecordReader& reader);
     void ReadLegacyRecords(DBufferedFile& file);

@@ -7,16 +7,22 @@
 #include "Processes.h"
 #include "RecentFiles.h"
 #include "RecentFilesPage.h"
+#include "StartUp.h"
 #include <QAbstractEventDispatcher>
 #include <QCloseEvent>
 #include <QDateTime>
 #include <QVBoxLayout>
 
-static constexpr const char* kRibbonSection = "Ribbon"; // of the settings
+namespace {
+constexpr const char* kRibbonSection = "Ribbon"; // of the settings
+constexpr int kAutosavePeriod = 120'000;         // milliseconds
+} // namespace
 
 TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     : QWidget(parent), commands(this), ribbon(new Ribbon(RibbonScheme::Green(), this)),
       BottomPanel(new StatusPanel(ribbon->Scheme(), this)), backstage(new Backstage(ribbon->Scheme(), this)) {
+    FLoadedNetwork = &network;
+    network.clear();
     ChildFormPanel = new QWidget(this);
     setWindowTitle("Pontara 10");
     setMinimumSize(805, 500);
@@ -37,15 +43,19 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     qApp->installEventFilter(this);
     new KeyTips(*ribbon); // the filter that comes last is asked first: a tip's letter is no command of the map
 
+    connect(&Timer1, &QTimer::timeout, this, [this] { Guarded([this] { network.Autosave(); }); });
+    Timer1.start(kAutosavePeriod);
     connect(&tmrConcurrentUserCheck, &QTimer::timeout, this, [this] { Guarded([this] { SampleInstances(); }); });
     tmrConcurrentUserCheck.start(1000);
     connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
             [this] { Guarded([this] { AppIdle(); }); });
+    SetAfterException([this] { AfterException(); });
     DoCheckViewportMenuStatus();
     UpdateRibbonState();
 }
 
 TfrmPontaraMain::~TfrmPontaraMain() {
+    SetAfterException({});
     // The working windows speak to the main window until their end, so they end before its fields do.
     delete ChildFormPanel;
 }
@@ -91,6 +101,10 @@ void TfrmPontaraMain::DoDisableTimeTrackerButtons(bool fileTracking, bool /*glob
 
 void TfrmPontaraMain::BuildBackstage() {
     auto* open = new RecentFilesPage(FRecentDocumentsController, ribbon->Scheme());
+    connect(open, &RecentFilesPage::FileChosen, this,
+            [this](const QString& file) { Guarded([&] { OpenNetworkFile(file.toStdString()); }); });
+    connect(open, &RecentFilesPage::BrowseFrom, this,
+            [this](const QString& folder) { Guarded([&] { OpenNetworkDialog(false, folder.toStdString()); }); });
     backstage->AddPage("Open", open);
     backstage->AddCommand(Item("miNew"));
     for (const char* name : {"dxbSave", "dxbSaveAs", "dxbSavePart", "dxbMergeFile"}) backstage->AddCommand(Item(name));
@@ -110,16 +124,21 @@ void TfrmPontaraMain::FillRecentDocuments() {
 void TfrmPontaraMain::DoWriteRecentFiles(const std::string& file) {
     PutOnTopOfRecentFiles(Settings(), file);
     FillRecentDocuments();
+    FRecentDocumentsController.SetCurrentFileName(file);
 }
 
-void TfrmPontaraMain::UseNetwork(TCNetwork* net, const NetworkChangeEnumsSet* changedFlags) {
-    network = net;
-    mNetworkChangedFlags = changedFlags;
-    UpdateRibbonState();
-    UpdateNodeLabel();
+// The work of a broken run comes first, then the file that was asked for, then the one of the last run.
+void TfrmPontaraMain::OpenFirstNetwork(const std::string& file) {
+    if (network.CheckRecovery()) {
+        UpdateCaption();
+        return;
+    }
+    const std::string first =
+        file.empty() ? Settings().ReadString("Files60", "Current") : std::filesystem::absolute(file).string();
+    if (first.empty() || !LoadNetwork(first)) network.ClearUpdate();
 }
 
-void TfrmPontaraMain::Start(const std::function<void(const TProgressInfo&)>& OnProgressCallback) {
+void TfrmPontaraMain::Start(const std::string& file, const std::function<void(const TProgressInfo&)>& OnProgressCallback) {
     const auto step = [&OnProgressCallback](int position) {
         if (OnProgressCallback) OnProgressCallback({"", position, 10});
     };
@@ -128,10 +147,19 @@ void TfrmPontaraMain::Start(const std::function<void(const TProgressInfo&)>& OnP
     FLastFolder = GetDefaultDocumentsFolder().string();
     step(7);
     LoadFormPosition(*this, "Position60");
+    CreateProcessTIAFolder();
     show();
     step(8);
     DoOpenPropertyForm(cwMap, 0, 0, false, fvSidePanel);
+    step(9);
+    OpenFirstNetwork(file);
     step(10);
+}
+
+// An error never leaves an edit open, nor the hourglass on.
+void TfrmPontaraMain::AfterException() {
+    while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
+    network.EndTrans(efForceOut);
 }
 
 std::string CaptionFor(const std::string& file, bool heldForWriting) {
@@ -144,12 +172,12 @@ std::string CaptionFor(const std::string& file, bool heldForWriting) {
 }
 
 std::string TfrmPontaraMain::NetworkFile() const {
-    return network ? std::filesystem::path(network->NetworkFileName).string() : std::string();
+    return network.NetworkFileName.string();
 }
 
 void TfrmPontaraMain::UpdateCaption() {
     const std::string file = NetworkFile();
-    setWindowTitle(QString::fromStdString(CaptionFor(file, true)));
+    setWindowTitle(QString::fromStdString(CaptionFor(file, network.SDWIsLocked())));
     if (!file.empty()) DoWriteRecentFiles(file);
 }
 
@@ -176,7 +204,12 @@ void TfrmPontaraMain::SampleInstances() {
 }
 
 void TfrmPontaraMain::closeEvent(QCloseEvent* event) {
-    DoFrameSaveData();
+    if (!AskSaveChanges(false)) {
+        event->ignore();
+        return;
+    }
+    network.ClearAutoSave();
+    RemoveProcessTIAFolder();
     DoHideChildWindows();
     SaveFormPosition(*this, "Position60");
     Settings().WriteString("Files60", "Current", NetworkFile());

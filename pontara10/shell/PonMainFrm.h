@@ -1,8 +1,8 @@
 #pragma once
 #include "Backstage.h"
 #include "CommandBook.h"
+#include "EditorHost.h"
 #include "PonMainWindow.h"
-#include "PonNetworkUnit.h"
 #include "Progress.h"
 #include "RecentDocuments.h"
 #include "Ribbon.h"
@@ -18,18 +18,16 @@
 //   PonMainFrm_Selection.cpp  current node, approach, cell; several nodes; status bar
 //   PonMainFrm_Ribbon.cpp     what each button may do and shows as pressed; keys
 //   PonMainFrm_Display.cpp    what the map shows beside the network; view ports
-//   PonMainFrm_Commands.cpp   the commands
+//   PonMainFrm_Files.cpp      open, save, merge
+//   PonMainFrm_Commands.cpp   the other commands
 class TfrmPontaraMain : public QWidget, public IMainWindow {
     Q_OBJECT
 public:
     explicit TfrmPontaraMain(QWidget* parent = nullptr);
     ~TfrmPontaraMain() override;
 
-    // The network being edited, not owned, and what has changed in it since its outermost transaction began.
-    void UseNetwork(TCNetwork* net, const NetworkChangeEnumsSet* changedFlags);
-    TCNetwork* Net() const { return network; }
     // Restores the window's place and shows the map; reports its steps, which are ten with those of the caller.
-    void Start(const std::function<void(const TProgressInfo&)>& OnProgressCallback = {});
+    void Start(const std::string& file = {}, const std::function<void(const TProgressInfo&)>& OnProgressCallback = {});
     void UpdateCaption();
     std::string NetworkFile() const; // empty for a new network
 
@@ -91,6 +89,18 @@ public:
     void DoAddToViewport(const LineInfo& corners) override;
     void DoCheckViewportMenuStatus() override;
 
+    // Files
+    bool AskSaveChanges(bool force);
+    void OpenNetworkDialog(bool combined, const std::filesystem::path& folder = {});
+    void OpenNetworkFile(const std::filesystem::path& file);
+    void NewNetwork();
+    void Save();
+    void SaveAs(bool combined);
+    void SavePart();
+    void MergeNetwork();
+    void MergeTemplate(const std::filesystem::path& file, sMergeOptions options);
+    void MergeStoredTemplate(int number); // 1 to 6
+    void AskForTemplate();
     void DoWriteRecentFiles(const std::string& file) override;
     void DoDisableTimeTrackerButtons(bool fileTracking, bool global) override;
 
@@ -101,11 +111,13 @@ protected:
 private:
     // Layout and life
     void BuildRibbon();
+    void OpenFirstNetwork(const std::string& file);
     void BuildBackstage();
     void BuildTimeTracker();
     void BuildNodeLabel();
     void FillRecentDocuments();
     void AppIdle();
+    void AfterException();
     void SampleInstances();
     void LogUse() const;
 
@@ -125,6 +137,8 @@ private:
     void ApplyMultiSelection();
     void UpdateNodeLabel();
 
+    bool LoadNetwork(const std::filesystem::path& file);
+
     // Display
     void SyncSplitButton(RibbonItem* item);
     void ResetSplitButton(RibbonItem* button);
@@ -132,10 +146,14 @@ private:
     void BringViewportToFront(int number);
 
     void ConnectCommands();
+    void ConvertUnits();
+    void OptimizeIntersection(const std::function<void(class TSSignal&)>& optimize);
     void ConnectDisplay();
     void On(const char* name, std::function<void()> command);
     void OnMap(const char* name, void (IMapWindow::*command)());
 
+    EditorHost host{*this};
+    TSNetwork network{host};
     CommandBook commands;
     std::vector<std::string> mapCommands; // what only the map can do
     Ribbon* ribbon;
@@ -148,8 +166,6 @@ private:
     QPointer<QWidget> overlayView;
     bool overlayOwnWidth = false;
 
-    TCNetwork* network = nullptr;
-    const NetworkChangeEnumsSet* mNetworkChangedFlags = nullptr;
     std::array<TChildForm*, cwVolBalance + 1> FChildForms{}; // the panel owns them
     eChildWindow FCurrentFormType = cwNone;
     eChildWindow FUserFormType = cwLane;
@@ -159,7 +175,7 @@ private:
     TGridCell cell;
     std::map<int, QPointer<QWidget>> FViewPorts; // by their number
 
-    QTimer tmrConcurrentUserCheck;
+    QTimer Timer1, tmrConcurrentUserCheck;
     std::chrono::steady_clock::time_point dtDateTimeOpened = std::chrono::steady_clock::now();
     std::vector<std::string> slProcessTimeList; // when the number of running programs changed, and to what
 };

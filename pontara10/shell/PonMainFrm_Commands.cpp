@@ -1,7 +1,9 @@
 #include "CommonExceptionsUnit.h"
+#include "HCMWarnings.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
-#include "PonNodeUnit.h"
+#include "PonNodeSUnit.h"
+#include "Prompts.h"
 
 void TfrmPontaraMain::On(const char* name, std::function<void()> command) {
     commands.On(name, [this, command = std::move(command)] {
@@ -56,10 +58,50 @@ void TfrmPontaraMain::ConnectCommands() {
     ConnectDisplay();
     On("dxbIntSel", [this] {
         DoFrameSaveData();
-        if (!network) return;
-        TIntSel dialog(this, *network);
+        TIntSel dialog(this, network);
         dialog.Show(*this, FFrameApproachId > 0 ? 0 : FFrameNodeId, FCurrentZne, FCurrentArt);
     });
 
+    On("miNew", [this] { NewNetwork(); });
+    On("miOpen", [this] { OpenNetworkDialog(false); });
+    On("dxbSave", [this] { Save(); });
+    On("dxbSaveAs", [this] { SaveAs(false); });
+    On("dxbSavePart", [this] { SavePart(); });
+    On("dxbMergeFile", [this] { MergeNetwork(); });
+    for (int number = 1; number <= 6; ++number)
+        On(("miTemplate" + std::to_string(number)).c_str(), [this, number] { MergeStoredTemplate(number); });
+    On("dxbMergeTemplate", [this] { AskForTemplate(); });
     On("miExit", [this] { close(); });
+
+    On("dxbUndo", [this] { network.undoMang.PerformUndo(); });
+    On("dxbRedo", [this] { network.undoMang.PerformRedo(); });
+    for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"}) On(name, [this] { ResetHCMWarnings(network); });
+    On("dxbMetric", [this] { ConvertUnits(); });
+    On("dxbOptSplits", [this] { OptimizeIntersection([](TSSignal& signal) { signal.SetNodeData(0, itCycle); }); });
+    On("dxbOptCycle",
+       [this] { OptimizeIntersection([](TSSignal& signal) { signal.SPlan()->OptimizeSplits(signal.SPlan()->mNaturalCycle); }); });
+    On("dxbPrintWindow", [this] {
+        DoFrameSaveData();
+        if (IMapWindow* map = Map()) map->PrintMapWindow();
+    });
+}
+
+void TfrmPontaraMain::ConvertUnits() {
+    DoFrameSaveData();
+    const char* question = network.mIsMetric ? "Convert units of existing file to feet and mph, are you sure?"
+                                             : "Convert units of existing file to meters and kph, are you sure?";
+    if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) == mrYes) network.convertUnits(!network.mIsMetric);
+}
+
+void TfrmPontaraMain::OptimizeIntersection(const std::function<void(TSSignal&)>& optimize) {
+    DoFrameSaveData();
+    TSSignal* signal = FFrameApproachId == 0 ? AsSignal(CurrentNode()) : nullptr;
+    if (!signal) return;
+    if (signal->Plan()->mTimePlanIsLocked) {
+        DoSetStatus("Timings locked, value can't be changed", clRed);
+        return;
+    }
+    NetTrans trans(network);
+    optimize(*signal);
+    trans.end();
 }

@@ -90,10 +90,9 @@ void TfrmPontaraMain::InfoBtnClick(RibbonItem* item) {
 
 void TfrmPontaraMain::GridInfoBtn(eGridInfo type) {
     for (const InfoItem& info : kInfoItems) Item(info.item)->SetDown(info.type == type && type != giNone);
-    if (!network) return;
-    NetTrans trans(*network);
-    network->mMapNodeInfoType = type;
-    network->AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
+    NetTrans trans(network);
+    network.mMapNodeInfoType = type;
+    network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
     trans.end();
 }
 
@@ -121,12 +120,11 @@ void TfrmPontaraMain::DiagramChange(RibbonItem* item) {
         SyncSplitButton(item);
     else
         ResetSplitButton(Item("dxbLaneMovement"));
-    if (!network) return;
 
-    NetTrans trans(*network);
-    network->mMapDiagramType = static_cast<uint8_t>(diagram);
-    if (diagram != ttVolumes || network->mMapNodeInfoType != giVolBal) network->mMapNodeInfoType = InfoBesideDiagram(diagram);
-    network->AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
+    NetTrans trans(network);
+    network.mMapDiagramType = static_cast<uint8_t>(diagram);
+    if (diagram != ttVolumes || network.mMapNodeInfoType != giVolBal) network.mMapNodeInfoType = InfoBesideDiagram(diagram);
+    network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
     trans.end();
 }
 
@@ -143,8 +141,7 @@ void TfrmPontaraMain::SplitButtonClick(RibbonItem* item) {
 }
 
 void TfrmPontaraMain::SetGridInfoBtns() {
-    if (!network) return;
-    const int info = network->mMapNodeInfoType, diagram = network->mMapDiagramType;
+    const int info = network.mMapNodeInfoType, diagram = network.mMapDiagramType;
     for (const InfoItem& entry : kInfoItems) Item(entry.item)->SetDown(false);
     for (const char* entry : kDiagramItems) Item(entry)->SetDown(false);
     for (const char* button : kSplitButtons) ResetSplitButton(Item(button));

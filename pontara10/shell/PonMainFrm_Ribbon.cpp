@@ -90,6 +90,12 @@ void TfrmPontaraMain::UpdateRibbonState() {
     for (const DownRule& rule : kDownRules)
         Item(rule.item)->SetDown(std::find(rule.kinds.begin(), rule.kinds.end(), FCurrentFormType) != rule.kinds.end());
 
+    commands.Allow("dxbUndo", network.undoMang.CanUndo());
+    commands.Allow("dxbRedo", network.undoMang.CanRedo());
+    commands.Allow("dxbMergeTemplate", selection.intersection || selection.several);
+    for (int number = 1; number <= 6; ++number)
+        commands.Allow("miTemplate" + std::to_string(number), selection.intersection || selection.several);
+    Item("dxbMetric")->SetDown(network.mIsMetric);
     commands.UpdateMenus();
 
     // One place for two commands: an unsignalized intersection has signs where a signal has timings.

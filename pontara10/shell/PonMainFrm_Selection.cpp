@@ -7,7 +7,7 @@
 #include "QPainterDevice.h"
 
 TCNode* TfrmPontaraMain::CurrentNode() const {
-    return network ? network->NetNode(FFrameNodeId) : nullptr;
+    return network.NetNode(FFrameNodeId);
 }
 
 void TfrmPontaraMain::DoGetCurrentArt(std::string& arterial, std::string& zone) const {
@@ -45,8 +45,8 @@ void TfrmPontaraMain::DoSelectInts(const LineInfo& corners, bool add) {
     const auto [bottom, top] = std::minmax(corners.y1, corners.y2);
     if (!add) FSelectedNodeIdList.Clear();
     FFrameNodeId = 0;
-    for (int id = 1; network && id <= network->mMaxNodeId; ++id) {
-        const TCNode* node = network->NetNode(id);
+    for (int id = 1; id <= network.mMaxNodeId; ++id) {
+        const TCNode* node = network.NetNode(id);
         if (!node) continue;
         const PointInfo& at = node->mCNodePoint;
         if (at.x >= left && at.x <= right && at.y >= bottom && at.y <= top) FSelectedNodeIdList.AddIfNew(id);
@@ -77,7 +77,7 @@ static void CompleteSelection(const TCNetwork& network, TIntegerValuesList& sele
 }
 
 void TfrmPontaraMain::ApplyMultiSelection() {
-    if (network && FSelectedNodeIdList.Len() > 1) CompleteSelection(*network, FSelectedNodeIdList);
+    if (FSelectedNodeIdList.Len() > 1) CompleteSelection(network, FSelectedNodeIdList);
     if (auto* map = As<IMultiNodeWindow>(cwMap)) map->SetIMulti(FSelectedNodeIdList);
 
     const bool one = FSelectedNodeIdList.Len() == 1;
@@ -98,7 +98,7 @@ void TfrmPontaraMain::ApplyMultiSelection() {
 }
 
 void TfrmPontaraMain::DoUpdateUI() {
-    const bool replaced = !network || mNetworkChangedFlags->HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_DELETED_NODE});
+    const bool replaced = network.mNetworkChangedFlags.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_DELETED_NODE});
     const TCNode* node = CurrentNode();
     const bool legGone = FFrameNodeId > 0 && FFrameApproachId > 0 && (!node || node->GetAdjacentNodeId(FFrameApproachId) == 0);
     if (replaced)
@@ -115,19 +115,19 @@ void TfrmPontaraMain::DoUpdateUI() {
 }
 
 bool TfrmPontaraMain::DoNodeExists(int node) const {
-    return network && network->NetNode(node);
+    return network.NetNode(node) != nullptr;
 }
 
 std::string TfrmPontaraMain::DoGetNetworkFileName() const {
-    return network ? std::filesystem::path(network->NetworkFileName).stem().string() : std::string();
+    return network.NetworkFileName.stem().string();
 }
 
 std::string TfrmPontaraMain::DoGetNetworkFilePath() const {
-    return network ? std::filesystem::path(network->NetworkFileName).parent_path().string() : std::string();
+    return network.NetworkFileName.parent_path().string();
 }
 
 int TfrmPontaraMain::DoFrameScaleFactor() const {
-    return network ? network->mFeetPer4Points : 1;
+    return network.mFeetPer4Points;
 }
 
 // Status bar
@@ -142,7 +142,7 @@ void TfrmPontaraMain::DoClearStatus() {
 }
 
 void TfrmPontaraMain::DoShowCoords(const PointInfo& point) {
-    const int unit = network && network->mIsMetric ? 10 : 1; // a metric network keeps tenths
+    const int unit = network.mIsMetric ? 10 : 1; // a metric network keeps tenths
     const QLocale thousands(QLocale::English);
     StatusPanel::Show(*BottomPanel->XCoord, thousands.toString(point.x / unit), Qt::black);
     StatusPanel::Show(*BottomPanel->YCoord, thousands.toString(point.y / unit), Qt::black);

@@ -46,7 +46,7 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
 
     const bool forSeveral = IsNodeKind(request.kind) && FSelectedNodeIdList.Len() > 0;
     if (request.node == 0 && request.kind != cwTimeSpace && !forSeveral) request.kind = cwMap;
-    request = ValidateChildRequest(request, {network, FFrameNodeId, !FCurrentArt.empty(), view}, cell.approach);
+    request = ValidateChildRequest(request, {&network, FFrameNodeId, !FCurrentArt.empty(), view}, cell.approach);
 
     // An approach was clicked while a sheet of the whole node was wanted: back to the sheet that the user chose last.
     if (IsNodeKind(request.kind) && request.node > 0 && request.approach > 0) request.kind = FUserFormType;
@@ -62,7 +62,7 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
     if (!FChildForms[request.kind]) CreateChildWindow(request.kind);
 
     if (request.kind == cwLane) {
-        const TCNode* shown = network ? network->NetNode(request.node) : nullptr;
+        const TCNode* shown = network.NetNode(request.node);
         if (!shown) {
             request.node = FFrameNodeId;
             request.approach = FFrameApproachId;

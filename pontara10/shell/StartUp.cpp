@@ -1,5 +1,6 @@
 #include "StartUp.h"
 #include "CodePageText.h"
+#include "Folders.h"
 #include "Processes.h"
 #include <algorithm>
 
@@ -28,4 +29,19 @@ void StartHelperProgram() {
     if (!FindProcessesByName("PontaraHelper").empty()) return;
     const std::filesystem::path helper = FindSuiteProgram("PontaraHelper");
     if (!helper.empty()) StartProgram(helper);
+}
+
+std::filesystem::path ProcessTIAFolder() {
+    return SuiteDataFolder() / "TIAData" / std::to_string(ProcessId());
+}
+
+void CreateProcessTIAFolder() {
+    RemoveProcessTIAFolder(); // one that an earlier process of this number left behind
+    std::error_code ignored;
+    std::filesystem::create_directories(ProcessTIAFolder(), ignored);
+}
+
+void RemoveProcessTIAFolder() {
+    std::error_code ignored;
+    std::filesystem::remove_all(ProcessTIAFolder(), ignored);
 }

@@ -18,3 +18,8 @@ bool LogCacheIsFull(const std::filesystem::path& folder);
 
 // The program that collects them runs beside the suite's programs.
 void StartHelperProgram();
+
+// Where the traffic-impact data of this run are worked on; nobody else's, and empty at the start.
+std::filesystem::path ProcessTIAFolder();
+void CreateProcessTIAFolder();
+void RemoveProcessTIAFolder();

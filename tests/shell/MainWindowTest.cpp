@@ -40,6 +40,8 @@ public:
 class MainWindow : public testing::Test {
 protected:
     MainWindow() {
+        RegisterChildWindow<TestMap>(cwMap);
+        window.Start();
         NetworkBuilder build(net);
         build.External(End, -1000, 0);
         build.Signal(West, 0, 0);
@@ -49,9 +51,6 @@ protected:
         build.Stop(Stop, 1900, 0);
         build.Street("Main St", 30, {End, West, FirstBend, SecondBend, East, Stop});
         build.Connect();
-        RegisterChildWindow<TestMap>(cwMap);
-        window.UseNetwork(&net, &changes);
-        window.Start();
     }
     std::vector<int> Selected() const {
         TIntegerValuesList nodes;
@@ -68,9 +67,8 @@ protected:
     TestMap& Map() { return dynamic_cast<TestMap&>(*window.ChildForm(cwMap)); }
     bool Shown(eChildWindow kind) const { return window.ChildForm(kind) && window.ChildForm(kind)->isVisible(); }
 
-    TCNetwork net;
-    NetworkChangeEnumsSet changes;
     TfrmPontaraMain window;
+    TSNetwork& net = *window.FLoadedNetwork;
 };
 
 TEST_F(MainWindow, ShowsOneSheetAtATimeBesideOrOverTheMap) {
@@ -159,7 +157,7 @@ TEST_F(MainWindow, DropsASelectionThatNoLongerStands) {
     EXPECT_EQ(window.DoGetCurrentI(), 0);
 
     window.DoOpenPropertyForm(cwLane, East, 0, true, fvFullScreen);
-    changes += NET_CHANGED_NEW_OR_OLD;
+    net.mNetworkChangedFlags += NET_CHANGED_NEW_OR_OLD;
     window.DoUpdateUI();
     EXPECT_EQ(window.DoGetCurrentI(), 0);
 }

@@ -60,8 +60,12 @@ int main(int argc, char** argv) {
     TfrmPontaraMain window;
     ProgramWindows windows(&window);
     windows.onSaveAs = [&window] { window.Item("dxbSaveAs")->trigger(); };
-    windows.onQuit = windows.onExit = [&window] { window.close(); };
-    window.Start([splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); });
+    windows.onQuit = [&window] { window.close(); };
+    windows.onExit = [&window] {
+        window.FLoadedNetwork->Autosave(); // offered again at the next start
+        QApplication::exit(1);
+    };
+    window.Start(start.fileName, [splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); });
     splash->raise();
     splash->DoRequestFree();
     return QApplication::exec();

@@ -1,0 +1,25 @@
+#pragma once
+#include "PonNetworkSUnit.h"
+
+class TfrmPontaraMain;
+
+// Speaks for the main window to the network that it edits.
+class EditorHost : public IEditorHost {
+public:
+    explicit EditorHost(TfrmPontaraMain& window) : main(window) {}
+
+    void Log(const std::string& category, const std::string& text) override;
+    void Status(const std::string& text) override;
+    void Busy(bool busy) override;
+    void Warn(const std::string& text) override;
+    bool Ask(const std::string& key, const std::string& text) override;
+    bool Confirm(const std::string& text) override;
+
+    bool IsLoaded(const TCNetwork& network) const override;
+    int CurrentNode() const override;
+    int CurrentApproach() const override;
+    void UpdateUI() override;
+
+private:
+    TfrmPontaraMain& main;
+};

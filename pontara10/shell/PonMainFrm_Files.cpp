@@ -1,0 +1,179 @@
+// Opening, saving and merging networks.
+#include "ActivityLog.h"
+#include "Folders.h"
+#include "NetworkFiles.h"
+#include "PonMainFrm.h"
+#include "PonMergeOptionsFrm.h"
+#include "PonTemplateOptFrm.h"
+#include "Prompts.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* kSampleFolder = "Sample Files"; // in the program's folder; Save never writes there
+
+bool IsSample(const fs::path& file) {
+    return !file.empty() && file.parent_path() == ProgramFolder() / kSampleFolder;
+}
+
+} // namespace
+
+// True when the network may be replaced or handed on.
+bool TfrmPontaraMain::AskSaveChanges(bool force) {
+    DoFrameSaveData();
+    if (!network.mNetworkIsChanged && !force) return true;
+    if (!force) {
+        const int answer = Prompts().Message({"The file has changed.  Save Changes?", mtConfirmation, mbYes | mbNo | mbCancel});
+        if (answer == mrNo) network.ClearAutoSave();
+        if (answer != mrYes) return answer == mrNo;
+    }
+    const fs::path file = network.NetworkFileName;
+    if (HasExtension(file, "pon"))
+        network.SaveFileEx(file, true, static_cast<TCNetwork::FileFormat>(FFileType));
+    else
+        SaveAs(false);
+    return !network.mNetworkIsChanged;
+}
+
+void TfrmPontaraMain::OpenNetworkDialog(bool combined, const fs::path& folder) {
+    if (!AskSaveChanges(false)) return;
+    FilePrompt prompt;
+    prompt.caption = "Open File";
+    prompt.folder = folder.empty() ? GetSpecialFolderPath(sfDocuments) : folder;
+    prompt.filters = OpenFilters();
+    prompt.filter = combined ? kOpenCombined : kOpenNetwork;
+    prompt.defaultExtension = "pon";
+    const auto chosen = Prompts().OpenFiles(prompt);
+    if (!chosen.empty()) LoadNetwork(chosen.front());
+}
+
+void TfrmPontaraMain::OpenNetworkFile(const fs::path& file) {
+    if (AskSaveChanges(false)) LoadNetwork(file);
+}
+
+// A file that can't be opened leaves everything as it was, the selection included.
+bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
+    if (network.OpenFile(file) == TSNetwork::OpenResult::Refused) return false;
+    FFrameNodeId = FFrameApproachId = 0;
+    for (int kind = cwMap; kind <= cwVolBalance; ++kind)
+        if (auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind))) sheet->SetPropFormNodeId(0);
+    FLastFolder = file.parent_path().string();
+    UpdateCaption();
+    backstage->hide();
+    return true;
+}
+
+void TfrmPontaraMain::NewNetwork() {
+    if (!AskSaveChanges(false)) return;
+    DoHideChildWindows();
+    network.ClearUpdate();
+    UpdateCaption();
+}
+
+void TfrmPontaraMain::Save() {
+    if (IsSample(network.NetworkFileName)) {
+        SaveAs(false);
+        return;
+    }
+    AskSaveChanges(true);
+    network.bToBackup = true;
+}
+
+void TfrmPontaraMain::SaveAs(bool combined) {
+    DoFrameSaveData();
+    const fs::path current = network.NetworkFileName;
+    FilePrompt prompt;
+    prompt.caption = "Save File As";
+    prompt.folder = current.empty()     ? fs::path(FLastFolder)
+                    : IsSample(current) ? GetDefaultDocumentsFolder()
+                                        : current.parent_path();
+    prompt.filters = SaveFilters();
+    prompt.filter = combined ? kSaveCombined : kSaveNetwork;
+    prompt.defaultExtension = SaveTypes()[static_cast<std::size_t>(prompt.filter)].extension;
+    prompt.name = current.filename();
+    if (!current.empty()) prompt.name.replace_extension(prompt.defaultExtension);
+    const auto chosen = Prompts().SaveFile(prompt);
+    if (!chosen) return;
+
+    const SaveType& type = SaveTypes()[static_cast<std::size_t>(prompt.filter)];
+    fs::path file = *chosen;
+    if (!HasExtension(file, type.extension)) file.replace_extension(type.extension);
+    if (HasExtension(file, "csv")) {
+        Prompts().Message({"Combined data files can't be written by this version.", mtWarning});
+        return;
+    }
+    if (!network.SaveFileEx(file, false, type.format)) return;
+    FFileType = static_cast<int16_t>(type.format); // later saves keep to it
+    // The simulation's settings go along with the network; those that the save has just written follow once more.
+    std::error_code ignored;
+    if (!current.empty() && TCNetwork::SideSettingsPath(current) != TCNetwork::SideSettingsPath(file)) {
+        fs::copy_file(TCNetwork::SideSettingsPath(current), TCNetwork::SideSettingsPath(file),
+                      fs::copy_options::overwrite_existing, ignored);
+        network.SaveSideSettings(file);
+    }
+    network.NetworkFileName = file;
+    network.SDWOpen();
+    network.bToBackup = true;
+    FLastFolder = file.parent_path().string();
+    UpdateCaption();
+}
+
+void TfrmPontaraMain::SavePart() {
+    const bool nodeAlone = FFrameNodeId > 0 && FFrameApproachId == 0;
+    if (!nodeAlone && FSelectedNodeIdList.Len() == 0) {
+        AddToActivityLog("Info", "To Save Part of a file, select one or more intersections first.");
+        return;
+    }
+    DoFrameSaveData();
+    FilePrompt prompt;
+    prompt.caption = "Save Part of Network As";
+    prompt.filters = {SaveFilters().front()};
+    prompt.defaultExtension = "pon";
+    if (!network.NetworkFileName.empty()) {
+        const fs::path part = PartFileName(network.NetworkFileName);
+        prompt.folder = part.parent_path();
+        prompt.name = part.filename();
+    }
+    const auto chosen = Prompts().SaveFile(prompt);
+    if (!chosen) return;
+    TIntegerValuesList nodes = FSelectedNodeIdList;
+    if (nodes.Len() == 0) nodes.AddIntegerValueToList(FFrameNodeId);
+    network.SavePartFile(*chosen, nodes);
+}
+
+void TfrmPontaraMain::MergeNetwork() {
+    if (!AskSaveChanges(false)) return;
+    TMergeWnd dialog(this, NetworkFile());
+    dialog.MergeFile = [this](const std::string& file, sMergeOptions options) { network.MergeFile(file, options); };
+    dialog.MergeDataFile = [](const std::string&) {
+        Prompts().Message({"Combined data files can't be read by this version.", mtWarning});
+    };
+    dialog.Show();
+}
+
+// Into every selected intersection, or into the current one.
+void TfrmPontaraMain::MergeTemplate(const fs::path& file, sMergeOptions options) {
+    TIntegerValuesList nodes = FSelectedNodeIdList;
+    if (nodes.Len() == 0) nodes.AddIntegerValueToList(FFrameNodeId);
+    for (const int node : nodes) {
+        FFrameNodeId = node;
+        if (!network.MergeFile(file, options)) break;
+    }
+}
+
+void TfrmPontaraMain::MergeStoredTemplate(int number) {
+    MergeTemplate(ProgramFolder() / "Template" / ("template" + std::to_string(number) + ".tf"),
+                  {moByID, moLane, moVolume, moTiming, moTemplate});
+}
+
+void TfrmPontaraMain::AskForTemplate() {
+    DoFrameSaveData();
+    TTemplateOptions dialog(this);
+    if (dialog.exec() != QDialog::Accepted) return;
+    sMergeOptions options{moByID, moTemplate};
+    if (dialog.GetIsLanes()) options += moLane;
+    if (dialog.GetIsVolumes()) options += moVolume;
+    if (dialog.GetIsTimings()) options += moTiming;
+    MergeTemplate(dialog.GetFileName(), options);
+}

@@ -1,0 +1,120 @@
+#include "HCMWarnings.h"
+#include "NetworkBuilder.h"
+#include "NetworkFiles.h"
+#include "PonMainFrm.h"
+#include "ScriptedPrompts.h"
+#include "TemporaryFolder.h"
+
+namespace {
+
+class Files : public testing::Test {
+protected:
+    Files() {
+        window.Start();
+        NetworkBuilder build(net);
+        build.External(2, -1000, 0);
+        build.Signal(1, 0, 0);
+        build.External(3, 1000, 0);
+        build.Street("Main St", 30, {2, 1, 3});
+        build.Connect();
+        net.mNetworkIsChanged = true;
+    }
+    void SaveAs(const std::string& name, int filter) {
+        const ScriptedPrompts prompts{{mrOk, "", {folder / name}, false, filter}};
+        window.SaveAs(false);
+    }
+    std::string Title() const { return window.windowTitle().toStdString(); }
+
+    TemporaryFolder folder;
+    TfrmPontaraMain window;
+    TSNetwork& net = *window.FLoadedNetwork;
+};
+
+TEST_F(Files, OneThatCannotBeReadLeavesTheNetworkAndItsName) {
+    SaveAs("town.pon", kSaveNetwork);
+    const std::string title = Title();
+    EXPECT_THAT(title, testing::HasSubstr("town.pon"));
+    PutFile(folder / "broken.pon", "no network at all");
+    {
+        ScriptedPrompts prompts{{mrOk}, {mrOk}};
+        window.OpenNetworkFile(folder / "broken.pon");
+    }
+    EXPECT_EQ(Title(), title);
+    EXPECT_TRUE(net.NetNode(1));
+    EXPECT_EQ(net.NetworkFileName, folder / "town.pon");
+    EXPECT_TRUE(net.SDWIsLocked());
+}
+
+TEST_F(Files, ChangesAreNeverDroppedWithoutAQuestion) {
+    SaveAs("town.pon", kSaveNetwork);
+    net.mNetworkIsChanged = true;
+    {
+        const ScriptedPrompts prompts{{mrCancel}};
+        window.NewNetwork();
+    }
+    EXPECT_TRUE(net.NetNode(1));
+    {
+        const ScriptedPrompts prompts{{mrNo}};
+        window.NewNetwork();
+    }
+    EXPECT_FALSE(net.NetNode(1));
+    window.OpenNetworkFile(folder / "town.pon");
+    EXPECT_TRUE(net.NetNode(1));
+}
+
+TEST_F(Files, OnlyAConfirmedSaveSetsTheFormatOfLaterOnes) {
+    SaveAs("town.pon", 4); // "Pontara 8"
+    EXPECT_EQ(window.FFileType, 4);
+    {
+        const ScriptedPrompts prompts{{mrCancel, "", {}, false, kSaveNetwork}};
+        window.SaveAs(false);
+    }
+    EXPECT_EQ(window.FFileType, 4);
+    PutFile(folder / "town.sim", "[Simulation]\nSeed=7\n");
+    SaveAs("copy.pon", kSaveNetwork);
+    EXPECT_EQ(window.FFileType, 1);
+    EXPECT_EQ(IniFile(folder / "copy.sim").ReadInteger("Simulation", "Seed"), 7);
+}
+
+TEST_F(Files, NamesFollowFromTheNetworks) {
+    EXPECT_EQ(PartFileName(folder / "net-P03.pon"), folder / "net-P01.pon");
+    PutFile(folder / "net-P01.pon", "");
+    EXPECT_EQ(PartFileName(folder / "net.pon"), folder / "net-P02.pon");
+    EXPECT_EQ(PartFileName(folder / "a.pon"), folder / "a-P01.pon");
+}
+
+TEST_F(Files, OneNodeIsAPartToo) {
+    SaveAs("town.pon", kSaveNetwork);
+    window.DoSetCurrentI(1);
+    {
+        const ScriptedPrompts prompts{{mrOk, "", {folder / "part.pon"}}};
+        window.SavePart();
+    }
+    TCNetwork part;
+    EXPECT_EQ(part.LoadFile(folder / "part.pon"), TCNetwork::LoadResult::Loaded);
+    EXPECT_TRUE(part.NetNode(1));
+    TIntegerValuesList selected;
+    window.DoCopyIntList(selected);
+    EXPECT_EQ(selected.Len(), 0);
+}
+
+TEST_F(Files, UnitsChangeOnlyAfterAYes) {
+    for (const auto& [answer, metric] : {std::pair{mrNo, 0}, {mrYes, 1}}) {
+        const ScriptedPrompts prompts{{answer}};
+        window.Item("dxbMetric")->trigger();
+        EXPECT_EQ(net.mIsMetric, metric);
+        EXPECT_EQ(window.Item("dxbMetric")->Down(), metric == 1);
+    }
+}
+
+TEST_F(Files, AnswersToTheHCMAnalysesAreForgotten) {
+    net.mNetworkIsChanged = false;
+    EXPECT_FALSE(ResetHCMWarnings(net));
+    EXPECT_FALSE(net.mNetworkIsChanged);
+    net.NetNode(1)->mHCM6thUserApproavedIgnoreUTurns = 1;
+    EXPECT_TRUE(ResetHCMWarnings(net));
+    EXPECT_TRUE(net.mNetworkIsChanged);
+    EXPECT_FALSE(net.NetNode(1)->mHCM6thUserApproavedIgnoreUTurns);
+}
+
+} // namespace
