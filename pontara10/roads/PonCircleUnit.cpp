@@ -263,7 +263,7 @@ TCircle::LaneEnd EnteredLane(const TLink& exit, int lane) {
 void TCircle::AddLaneLine(SIM_Scene& scene, const LaneEnd& from, const LaneEnd& to) const {
     Bez curve{from.point, {}, {}, to.point};
     MakeJoiningBezier(curve, from.line, to.line, mTerrain.Sizes().TurnCurveSize / 3);
-    scene.AddBezier(mTerrain.mLayers[miLaneDividers], LayerColour, 0, curve);
+    scene.AddBezier(mTerrain.mLayers[miLaneDividers], LayerColour, mTerrain.settings.sizes[miLaneDividers], curve);
 }
 
 void TCircle::AddLaneLines(SIM_Scene& scene) const {
@@ -300,7 +300,7 @@ void TCircle::AddBypassLines(SIM_Scene& scene, int a, const TLink& exit) const {
         if (parted) AddLaneLine(scene, LeavingLane(source, from), enter);
         if (ownExitLane) AddLaneLine(scene, leave, EnteredLane(exit, to));
         if (Wrapped(BearingOf(mNodePoint, enter.point) - BearingOf(mNodePoint, leave.point)) > 0) // else the lines cross
-            scene.AddArc(mTerrain.mLayers[miLaneDividers], LayerColour, 0, LineBetween(mNodePoint, enter.point).length, mNodePoint,
-                         enter.point, leave.point);
+            scene.AddArc(mTerrain.mLayers[miLaneDividers], LayerColour, mTerrain.settings.sizes[miLaneDividers],
+                         LineBetween(mNodePoint, enter.point).length, mNodePoint, enter.point, leave.point);
     }
 }

@@ -151,7 +151,11 @@ void TCurvedLink::AddLinkToScene(SIM_Scene& scene, bool back, int z) const {
                         back ? terrain.GetNet().DefWidth * 7 : terrain.settings.sizes[miCenterLine], mBezPts);
         return;
     }
-    if (back) return AddSurface(scene);
+    if (back) {
+        AddSurface(scene);
+        JoinSurfaces(scene);
+        return;
+    }
     const auto& outline = mOutlineSIs;
     const auto& left = mLeftSideSIs;
     if (mRightStorageLanesNum > 0) {

@@ -174,6 +174,7 @@ protected:
     void StopCrossing(int lane, bool inside, bool porkchop, bool level, LineInfo& exitLine, PointInfo& entry, int& exitToCurve,
                       int& enterToCurve) const;
     int StretchedStation(double distance) const; // from the user's length onto the drawn one
+    void JoinSurfaces(SIM_Scene& scene) const;
     void AddLaneLines(SIM_Scene& scene) const;
     void AddDoubleLineToScene(SIM_Scene& scene, const PointInfo& from, const PointInfo& to) const;
     void AddLaneArrowsToScene(SIM_Scene& scene, int lane) const;

@@ -46,9 +46,7 @@ void TLink::AddLinkToScene(SIM_Scene& scene, bool back, int z) const {
     const auto& p = mOutlinePnts;
     if (back) {
         AddPolygonAsTriangles(scene, std::span(p.items), layers[miTraveledWay]);
-        // Rounding may leave a gap to the surfaces of the nodes and of channelised turns.
-        for (const auto& [a, b] : {std::pair{8, 7}, {6, 5}, {11, 0}, {1, 2}})
-            if (p[a].x != p[b].x || p[a].y != p[b].y) scene.AddLine(layers[miTraveledWay], LayerColour, 2, p[a], p[b]);
+        JoinSurfaces(scene);
         return;
     }
     const auto line = [&](eMapItem item, const PointInfo& from, const PointInfo& to) {
@@ -75,6 +73,15 @@ void TLink::AddLinkToScene(SIM_Scene& scene, bool back, int z) const {
     AddLaneLines(scene);
 }
 
+// Rounding may leave a gap to the surfaces of the nodes and of channelised turns.
+void TLink::JoinSurfaces(SIM_Scene& scene) const {
+    constexpr int kWidth = 10;
+    for (const auto& [a, b] : {std::pair{8, 7}, {6, 5}, {11, 0}, {1, 2}}) {
+        const PointInfo &from = mOutlinePnts[a], &to = mOutlinePnts[b];
+        if (from.x != to.x || from.y != to.y) scene.AddLine(Terrain().mLayers[miTraveledWay], LayerColour, kWidth, from, to);
+    }
+}
+
 void TLink::AddLaneLines(SIM_Scene& scene) const {
     const UnitDependentSizes& dash = Terrain().Sizes();
     const int length = GetLinkDraftExitLine().length;
@@ -82,7 +89,7 @@ void TLink::AddLaneLines(SIM_Scene& scene) const {
         PointInfo a{}, b{};
         GetLinkLanePoint(lane, 1, from - mNodeToLinkEntry, a);
         GetLinkLanePoint(lane, 1, to - mNodeToLinkEntry, b);
-        scene.AddLine(Terrain().mLayers[miLaneDividers], LayerColour, 0, a, b);
+        scene.AddLine(Terrain().mLayers[miLaneDividers], LayerColour, Terrain().settings.sizes[miLaneDividers], a, b);
     };
     const auto bayStart = [&](int side, int storage) {
         const int taper = mLinkApproach->mTaper[side] * 10;
