@@ -222,11 +222,12 @@ void TCurvedLink::AddCurvedLaneLines(SIM_Scene& scene) const {
     };
     const bool solidBehindBar = mOwnerTObject->mTCNode->IsIntersection();
     const int lastMain = mLeftStorageLanesNum + mLinkMainLanesNumber - 1;
+    const int underBar = Terrain().settings.sizes[miStopBars] / 2;
     int offset = 0, upstream = 0;
     for (int lane = 0; lane < mLinkLanesNumberAtExit - 1; ++lane) {
         offset += mLanes[lane]->mWidth;
         const auto along = [&](int from, int to) { AddStretch(scene, miLaneDividers, {from, offset}, {to, offset}); };
-        const int stop = FromExitTangent(GetLaneStopStations(lane, upstream));
+        const int stop = FromExitTangent(GetLaneStopStations(lane, upstream)) - underBar;
         if (lane < mLeftStorageLanesNum) {
             along(bayStart(mLanes[lane]->mLaneStorageLength, mLanes[lane]->mTaper), stop);
         } else if (lane >= lastMain) {

@@ -97,13 +97,15 @@ void TLink::AddLaneLines(SIM_Scene& scene) const {
         return mNodeToLinkEntry + (taper < mLinkLength ? taper : mLinkLength / 2);
     };
     int upstream = 0;
+    const int underBar = Terrain().settings.sizes[miStopBars] / 2; // lines end there, so that nothing looks out before it
+    const auto stopOf = [&](int lane) { return GetLaneStopStations(lane, upstream) - underBar; };
     for (int lane = 0; lane < mLeftStorageLanesNum; ++lane)
-        along(lane, GetLaneStopStations(lane, upstream), bayStart(0, mLanes[lane]->mLaneStorageLength));
+        along(lane, stopOf(lane), bayStart(0, mLanes[lane]->mLaneStorageLength));
 
     const int lastMain = mLeftStorageLanesNum + mLinkMainLanesNumber - 1;
     const bool solidBehindBar = mOwnerTObject->mTCNode->IsIntersection();
     for (int lane = mLeftStorageLanesNum; lane < lastMain; ++lane) {
-        const int stop = GetLaneStopStations(lane, upstream);
+        const int stop = stopOf(lane);
         int dashes = stop;
         if (solidBehindBar) {
             dashes = stop - upstream > dash.SolidLaneLineLength ? length - mLinkExitToNode - dash.SolidLaneLineLength : upstream;
@@ -113,7 +115,7 @@ void TLink::AddLaneLines(SIM_Scene& scene) const {
             along(lane, at, at + dash.LaneDashLength);
     }
     for (int lane = std::max(lastMain, 0); lane < mLinkLanesNumberAtExit - 1; ++lane)
-        along(lane, GetLaneStopStations(lane, upstream), bayStart(1, mLanes[lane + 1]->mLaneStorageLength));
+        along(lane, stopOf(lane), bayStart(1, mLanes[lane + 1]->mLaneStorageLength));
 }
 
 void TLink::AddDoubleLineToScene(SIM_Scene& scene, const PointInfo& from, const PointInfo& to) const {
