@@ -30,7 +30,7 @@ struct PlatoonBlocking {
     bool major;
     const Platoons& platoons;
     bool upstreamSignalsCount;
-    double majorThroughLanes;
+    double maxMajorThroughLanes;
 
     // Whether platoons take time from this stage; entered is the user's proportion, -1.0 for none.
     bool applies(Turn turn, Stage stage, double entered) const {
@@ -45,7 +45,7 @@ struct PlatoonBlocking {
         return platoons.both > 0 && comparable;
     }
 
-    double proportion(Turn turn, Stage stage, const double* entered) const {
+    double blockedProportion(Turn turn, Stage stage, const double* entered) const {
         const auto share = [&](double time, double cycle) { return entered ? *entered : shareOfCycle(time, cycle); };
         if (major) {
             const bool yields = turn == uTurn || turn == leftTurn;
@@ -77,13 +77,13 @@ StageValues computeStage(const PlatoonBlocking& blocking, const Movement& moveme
         result.capacity = potentialCapacity(conflictingFlow, criticalHeadway, followUp);
         return result;
     }
-    const double proportion = blocking.proportion(turn, stage, entered ? &blocked : nullptr);
+    const double proportion = blocking.blockedProportion(turn, stage, entered ? &blocked : nullptr);
     if (proportion == notComputed) return result;
     result.blocked = proportion;
     if (proportion >= 1) return result;
 
     // What arrives outside the platoons is spread over the time that they leave.
-    const double inPlatoons = 1.5 * 1000 * blocking.majorThroughLanes * proportion;
+    const double inPlatoons = 1.5 * 1000 * blocking.maxMajorThroughLanes * proportion;
     result.allInPlatoon = !(conflictingFlow > inPlatoons);
     const double unblockedFlow = result.allInPlatoon ? 1.0 : (conflictingFlow - inPlatoons) / (1 - proportion);
     const double capacity = potentialCapacity(unblockedFlow, criticalHeadway, followUp);
@@ -125,11 +125,11 @@ void computePotentialCapacities(Intersection& node) {
     const double both = combinedPlatoonTime(node, time1, time2);
     const double cycle1 = major1.cycleLengthOfUpstreamSignal, cycle2 = major2.cycleLengthOfUpstreamSignal;
     const Platoons seenFrom1{time1, time2, both, cycle1, cycle2}, seenFrom2{time2, time1, both, cycle2, cycle1};
-    const double majorThroughLanes = std::max(throughLanes(major1), throughLanes(major2));
+    const double maxMajorThroughLanes = std::max(throughLanes(major1), throughLanes(major2));
 
     const auto prepareApproachMovements = [&](Approach& approach, bool major, const Platoons& platoons) {
         if (!approachPresent(approach)) return;
-        const PlatoonBlocking blocking{major, platoons, node.isUpstreamSignalIncludedInAnalysis != 0, majorThroughLanes};
+        const PlatoonBlocking blocking{major, platoons, node.isUpstreamSignalIncludedInAnalysis != 0, maxMajorThroughLanes};
         if (major) computeMovement(blocking, approach, approach.movementU, uTurn);
         computeMovement(blocking, approach, approach.movementLeft, leftTurn);
         computeMovement(blocking, approach, approach.movementThru, through);

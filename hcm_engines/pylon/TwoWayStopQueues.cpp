@@ -32,16 +32,21 @@ void setQueueAndRatio(Movement& movement, const QueueAndRatio& values) {
     movement.volumeToCapacityRatio = values.ratio;
 }
 
+void movementQueueAndRatio(Movement& movement, const Approach& approach, double hours) {
+    if (movementExists(approach, movement))
+        setQueueAndRatio(movement, queueAndRatio(movement._flowRate, movement._movementCapacity, hours));
+}
+
 void computeMajorQueues(Approach& major, double hours) {
     Movement &uTurn = major.movementU, &left = major.movementLeft;
-    const bool hasUTurn = movementExists(major, uTurn), hasLeft = movementExists(major, left);
-    const bool uTurnsInLeftLane = hasUTurn && hasLeft && uTurn.numberOfLanes == 0 && left.numberOfLanes != 0;
+    const bool uTurnsInLeftLane =
+        movementExists(major, uTurn) && movementExists(major, left) && uTurn.numberOfLanes == 0 && left.numberOfLanes != 0;
     if (uTurnsInLeftLane) {
         setQueueAndRatio(left, queueAndRatio(left._flowRate + uTurn._flowRate, left._movementCapacity, hours));
         return;
     }
-    if (hasUTurn) setQueueAndRatio(uTurn, queueAndRatio(uTurn._flowRate, uTurn._movementCapacity, hours));
-    if (hasLeft) setQueueAndRatio(left, queueAndRatio(left._flowRate, left._movementCapacity, hours));
+    movementQueueAndRatio(uTurn, major, hours);
+    movementQueueAndRatio(left, major, hours);
 }
 
 } // namespace

@@ -76,6 +76,12 @@ static void rankThreeCapacity(const Intersection& node, const MinorSide& side, b
     setTwoStageCapacity(movement, medianStorageVehicles(node, side.own), leftUTurnFlow(threeLegs ? side.far : side.near));
 }
 
+static void computeRankThreeCapacities(const Intersection& node, const MinorSide& first, const MinorSide& second,
+                                       bool threeLegs) {
+    rankThreeCapacity(node, first, threeLegs);
+    rankThreeCapacity(node, second, threeLegs);
+}
+
 static double minorRightQueueFree(const Approach& minor) {
     const Movement& right = minor.movementRight;
     if (!movementExists(minor, right)) return 1;
@@ -136,8 +142,7 @@ QueueFree computeMovementCapacities(Intersection& node) {
     const MinorSide first{node.minorApproach1, node.minorApproach2, major1, major2, queueFree, true};
     const MinorSide second{node.minorApproach2, node.minorApproach1, major2, major1, queueFree, false};
     const bool threeLegs = countFreeAndStopApproaches(node).stop == 1;
-    rankThreeCapacity(node, first, threeLegs);
-    rankThreeCapacity(node, second, threeLegs);
+    computeRankThreeCapacities(node, first, second, threeLegs);
     if (!threeLegs) {
         rankFourCapacity(node, first);
         rankFourCapacity(node, second);

@@ -49,6 +49,10 @@ static double leftUTurnCapacity(bool withUTurn, bool withLeft, const Approach& m
     return capacity > 0 ? capacity : notComputed;
 }
 
+static double leftUTurnLanes(bool withUTurn, bool withLeft, const Approach& major) {
+    return (withUTurn ? double(major.movementU.numberOfLanes) : 0) + (withLeft ? double(major.movementLeft.numberOfLanes) : 0);
+}
+
 // The turns wait in the through lane: how much traffic arrives behind them decides how far their queue reaches.
 static double sharedLaneQueueFree(const Approach& major, double ownQueueFree, double vehicleLength) {
     const double throughLoad = major.movementThru._flowRate / 1800 + major.movementRight._flowRate / 1500;
@@ -70,9 +74,7 @@ double majorQueueFreeProbability(const Approach& major, double vehicleLength) {
     const double queueFree = 1 - flow / capacity;
     if (queueFree < 0) return overCapacity;
 
-    const double ownLanes =
-        (withUTurn ? double(major.movementU.numberOfLanes) : 0) + (withLeft ? double(major.movementLeft.numberOfLanes) : 0);
-    return ownLanes > 0 ? queueFree : sharedLaneQueueFree(major, queueFree, vehicleLength);
+    return leftUTurnLanes(withUTurn, withLeft, major) > 0 ? queueFree : sharedLaneQueueFree(major, queueFree, vehicleLength);
 }
 
 static void majorLeftCapacity(Approach& major, const Approach& crossed, double pedSpeed) {

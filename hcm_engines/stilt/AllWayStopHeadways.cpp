@@ -51,9 +51,13 @@ struct OtherApproaches {
     Approach* right = nullptr;
 };
 
+constexpr bool AreOppositeLegs(std::size_t stepsApart) {
+    return stepsApart == 4;
+}
+
 OtherApproaches othersOf(Intersection& node, const Approach& own) {
     std::array<Approach*, 3> others{};
-    std::array<std::size_t, 3> steps{}; // clockwise from the own leg; 4 is opposite
+    std::array<std::size_t, 3> steps{}; // clockwise from the own leg
     std::size_t count = 0;
     for (std::size_t k = 1; k < ring.size() && count < others.size(); ++k)
         if (Approach* const other = FindApproachByName(node, own.sortedApproachesRecordNames[k].view()); other && other != &own) {
@@ -62,10 +66,10 @@ OtherApproaches othersOf(Intersection& node, const Approach& own) {
         }
 
     if (count == 3) return {.opposing = others[1], .left = others[0], .right = others[2]};
-    if (count == 2 && steps[0] == 4) return {.opposing = others[0], .right = others[1]};
-    if (count == 2 && steps[1] == 4) return {.opposing = others[1], .left = others[0]};
+    if (count == 2 && AreOppositeLegs(steps[0])) return {.opposing = others[0], .right = others[1]};
+    if (count == 2 && AreOppositeLegs(steps[1])) return {.opposing = others[1], .left = others[0]};
     if (count == 2) return {.left = others[0], .right = others[1]};
-    if (count == 1 && steps[0] == 4) return {.opposing = others[0]};
+    if (count == 1 && AreOppositeLegs(steps[0])) return {.opposing = others[0]};
     return steps[0] < 4 ? OtherApproaches{.left = others[0]} : OtherApproaches{.right = others[0]};
 }
 

@@ -63,23 +63,25 @@ struct DelayAverage {
     double value() const { return flows == 0 ? 0 : round1(delays / flows); }
 };
 
-} // namespace
-
-void computeResults(Intersection& node) {
-    const double hours = node.lenghtOfAnalysisPeriod / 60;
+void AggregateApproachAndIntersection(Intersection& node) {
     DelayAverage intersection;
     for (Approach& approach : approachesOf(node)) {
         DelayAverage average;
-        for (Lane& lane : lanesOf(approach)) {
-            computeLane(lane, approach.GeometryGroupCode, hours);
-            average.add(lane.laneControlDelay, lane.laneFlowRate);
-        }
+        for (const Lane& lane : lanesOf(approach)) average.add(lane.laneControlDelay, lane.laneFlowRate);
         approach.controlDelay_approach = average.value();
         approach.levelOfService_approach = levelOfService(approach.controlDelay_approach);
         intersection.add(approach.controlDelay_approach, average.flows);
     }
     node.controlDelay_intersection = intersection.value();
     node.levelOfService_intersection = levelOfService(node.controlDelay_intersection);
+}
+
+} // namespace
+
+void computeResults(Intersection& node) {
+    for (Approach& approach : approachesOf(node))
+        for (Lane& lane : lanesOf(approach)) computeLane(lane, approach.GeometryGroupCode, node.lenghtOfAnalysisPeriod / 60);
+    AggregateApproachAndIntersection(node);
 }
 
 } // namespace stilt
