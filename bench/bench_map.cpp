@@ -1,0 +1,76 @@
+// The map of 2,000 signals: a repaint is to take less than 16 ms with a hundred of them in view, less than 50 ms with all.
+#include "MapMainWindow.h"
+#include "NetworkGenerator.h"
+#include <benchmark/benchmark.h>
+#include <QApplication>
+
+namespace {
+
+constexpr int kRows = 40, kColumns = 50, kBlock = 500; // feet
+
+MapMainWindow& Town() {
+    static int argc = 1;
+    static char name[] = "bench_map", *argv[] = {name, nullptr};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    static QApplication application(argc, argv);
+    static MapMainWindow* const main = [] {
+        auto* made = new MapMainWindow;
+        made->panel.resize(1400, 900);
+        MakeGridNetwork(made->net, kRows, kColumns);
+        made->net.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+        NetTrans trans(made->net, false);
+        trans.end();
+        return made;
+    }();
+    return *main;
+}
+
+// Shows so many signals across the window.
+void Show(TMapPanel6& panel, int across) {
+    LineInfo window;
+    window.p1 = {kBlock * 10, kBlock * 10};
+    window.p2 = {kBlock * (10 + across), kBlock * (10 + across * 9 / 14)};
+    panel.DoZoomWindow(window);
+}
+
+void Zoomed(benchmark::State& state) { // the whole picture
+    TMapPanel6& panel = *Town().map->MapPanel1;
+    Show(panel, static_cast<int>(state.range(0)));
+    const int scale = panel.GetScle();
+    int other = 0;
+    for (auto _ : state) panel.DoZoomScale(scale + (++other & 1));
+}
+BENCHMARK(Zoomed)->Arg(3)->Arg(12)->Unit(benchmark::kMillisecond);
+
+void ZoomedToAll(benchmark::State& state) {
+    TMapPanel6& panel = *Town().map->MapPanel1;
+    panel.ZoomAll();
+    const int scale = panel.GetScle();
+    int other = 0;
+    for (auto _ : state) panel.DoZoomScale(scale + (++other & 1));
+}
+BENCHMARK(ZoomedToAll)->Unit(benchmark::kMillisecond);
+
+void Panned(benchmark::State& state) { // ten pixels each way
+    TMapPanel6& panel = *Town().map->MapPanel1;
+    Show(panel, static_cast<int>(state.range(0)));
+    const int step = panel.GetScle() * 10 / 4;
+    int sign = 1;
+    for (auto _ : state) panel.SetScrollAbs(step * (sign = -sign), step * sign);
+}
+BENCHMARK(Panned)->Arg(12)->Arg(50)->Unit(benchmark::kMillisecond);
+
+void MovedNode(benchmark::State& state) { // the edit, its recalculation and the refreshed map
+    MapMainWindow& main = Town();
+    Show(*main.map->MapPanel1, 12);
+    const int node = main.net.NodeInPoint({kBlock * 15, kBlock * 15, 0});
+    int sign = 1;
+    for (auto _ : state) {
+        PointInfo point = main.net.NetNode(node)->mCNodePoint;
+        point.x += 30 * (sign = -sign);
+        main.net.MoveNetworkNode(node, point);
+    }
+}
+BENCHMARK(MovedNode)->Unit(benchmark::kMillisecond);
+
+} // namespace

@@ -1,0 +1,285 @@
+#include "PonMapFrm.h"
+#include "PonLinkUnit.h"
+#include "PonNodestUnit.h"
+#include "PonSignalUnit.h"
+#include <QWheelEvent>
+
+TMapWnd* MapWnd = nullptr;
+
+TMapWnd::TMapWnd(IMainWindow& main) : TChildForm(main), MapPanel1(new TMapPanel6(this)), gNetworkTerrain(*main.FLoadedNetwork) {
+    MapWnd = this;
+    MapPanel1->setGeometry(rect());
+    ShowStoredView();
+    WirePanel();
+    BuildMenus();
+}
+
+TMapWnd::~TMapWnd() {
+    MapWnd = nullptr;
+}
+
+void TMapWnd::resizeEvent(QResizeEvent*) {
+    MapPanel1->setGeometry(rect());
+}
+
+RectInfo TMapWnd::NetworkRange() const {
+    const TSNetwork& net = Net();
+    RectInfo range;
+    range.L = net.mNetMinX;
+    range.t = net.mNetMaxY;
+    range.r = net.mNetMaxX;
+    range.b = net.mNetMinY;
+    return range;
+}
+
+void TMapWnd::ShowStoredView() {
+    const TSNetwork& net = Net();
+    MapPanel1->SetPos(PointFrom2D(net.mNetworkScreenPoint), std::max<int>(net.mFeetPer4Points, 1));
+    MapPanel1->SetRange(NetworkRange());
+}
+
+void TMapWnd::FormPrepare(IMainWindow& main) {
+    TIntegerValuesList nodes;
+    main.DoCopyIntList(nodes);
+    if (nodes.Len() == 0)
+        SetNodeApproachNetwork(main.DoGetCurrentI(), main.DoGetCurrentD(), main.FLoadedNetwork);
+    else
+        SetIMulti(nodes);
+    main.DoSetCurFormType(cwMap);
+    MapPanel1->SetLineStat(lsReady);
+    if (MapPanel1->FInvalid && !refreshing) PaintMap();
+    MapPanel1->setFocus();
+}
+
+// ---- refresh after an edit, while the change flags still stand ----
+
+void TMapWnd::InvalidateMapScenes(bool network, bool) {
+    if (network) mNetworkScene.reset();
+    MapPanel1->FInvalid = true;
+}
+
+// Keeps the edge of the map away from the node.
+bool TMapWnd::WidenExtents(const TCNode& node) {
+    TSNetwork& net = Net();
+    const int margin = net.mIsMetric ? 25000 : 10000;
+    const RectInfo before = NetworkRange();
+    net.mNetMinX = std::min(net.mNetMinX, node.mCNodePoint.x - margin);
+    net.mNetMaxX = std::max(net.mNetMaxX, node.mCNodePoint.x + margin);
+    net.mNetMinY = std::min(net.mNetMinY, node.mCNodePoint.y - margin);
+    net.mNetMaxY = std::max(net.mNetMaxY, node.mCNodePoint.y + margin);
+    const RectInfo after = NetworkRange();
+    return before.p1 != after.p1 || before.p2 != after.p2;
+}
+
+bool TMapWnd::SelectionStands() const {
+    const TCNode* node = SelectedNode();
+    switch (mapSel) {
+    case msNone:
+    case msMulti: return true;
+    case msNode: return node;
+    default: return node && node->GetAdjacentNodeId(mSelectedApproachId) != 0;
+    }
+}
+
+void TMapWnd::UpdateUI() {
+    TSNetwork& net = Net();
+    const NetworkChangeEnumsSet changes = net.mNetworkChangedFlags;
+    const bool replaced = changes.Has(NET_CHANGED_NEW_OR_OLD);
+    const bool unitsChanged = changes.HasAny({NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS});
+    const bool wasRefreshing = std::exchange(refreshing, true); // one paint at the end, however often the view moves
+
+    if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS})) {
+        mapSel = msNone;
+        SelectNodeID(0);
+        imultiSels.Clear();
+        Main.DoOpenPropertyForm(cwMap, 0, 0, false, fvUseCurrent);
+    }
+    if (replaced) {
+        gNetworkTerrain.SetNet(net);
+        gNetworkTerrain.settings = MapSettings(net.mIsMetric);
+    }
+    if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS})) terrainIsStale = true;
+    if (!changes.Empty()) InvalidateMapScenes(true, true);
+
+    bool extentsChanged = false;
+    for (int id = 1; id <= net.mMaxNodeId && !replaced; ++id) {
+        const TCNode* node = net.NetNode(id);
+        if (!node || node->mNodeChangedFlags.Empty()) continue;
+        if (node->mNodeChangedFlags.HasAny({dirNewInt, dirLoad})) extentsChanged |= WidenExtents(*node);
+        if (!node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(true, true);
+    }
+    if (extentsChanged) MapPanel1->SetRange(NetworkRange());
+
+    if (replaced || unitsChanged) {
+        net.FindExts();
+        ShowStoredView();
+    }
+    if (unitsChanged) MapPanel1->ZoomAll();
+    if (!SelectionStands()) mapSel = msNone;
+
+    refreshing = wasRefreshing;
+    if (!refreshing && (MapPanel1->FInvalid || !mNetworkScene)) PaintMap();
+    Main.SetGridInfoBtns();
+}
+
+// ---- selection ----
+
+TCApproach* TMapWnd::SelectedApproach() const {
+    const TCNode* node = SelectedNode();
+    return node ? node->GetApproach(mSelectedApproachId) : nullptr;
+}
+
+TLink* TMapWnd::SelectedLink() const {
+    const TNode* drawn = gNetworkTerrain.DrawnNode(FSelectedNodeId);
+    return drawn ? drawn->GetLink(mSelectedApproachId) : nullptr;
+}
+
+void TMapWnd::SelectNodeID(int node) {
+    FSelectedNodeId = node;
+    OnNodeID.Fire(node);
+}
+
+void TMapWnd::Select(eMapSel kind, int node, int approach) {
+    ToggleSelectionHighlight();
+    mapSel = kind;
+    SelectNodeID(node);
+    mSelectedApproachId = approach;
+    ToggleSelectionHighlight();
+}
+
+static std::string Shown(int length, bool metric) {
+    return std::to_string(metric ? Round(length / 10.0) : length);
+}
+
+std::string TMapWnd::SetNodeApproachNetwork(int id, int approach, TSNetwork*) {
+    ToggleSelectionHighlight();
+    imultiSels.Clear();
+    const TSNetwork& net = Net();
+    const bool metric = net.mIsMetric;
+    const TCNode* node = net.NetNode(id);
+    if (!node) {
+        SelectNodeID(0);
+        mapSel = msNone;
+        Main.DoClearStatus();
+    } else if (approach != 0) {
+        if (id != FSelectedNodeId || approach != mSelectedApproachId) {
+            SelectNodeID(id);
+            mSelectedApproachId = approach;
+            mapSel = msLink;
+            const TCApproach* link = node->GetApproach(approach);
+            Main.DoSetStatus(node->GetApproachName(approach) + (metric ? " " : "") + " (length: " +
+                                 Shown(link ? link->InputApproachLinkDistance() : 0, metric) + (metric ? " m.)" : " ft.)"),
+                             clBlack);
+        } else if (mapSel <= msMulti) {
+            mapSel = msLink;
+        }
+    } else {
+        SelectNodeID(id);
+        mSelectedApproachId = 0;
+        mapSel = msNode;
+        Main.DoSetStatus(node->GetIntName(true) + " (" + Shown(node->mCNodePoint.x, metric) + "  " +
+                             Shown(node->mCNodePoint.y, metric) + ")",
+                         clBlack);
+    }
+    ToggleSelectionHighlight();
+    return {};
+}
+
+void TMapWnd::SetIMulti(const TIntegerValuesList& nodes) {
+    ToggleSelectionHighlight();
+    SelectNodeID(0);
+    mapSel = msNone;
+    imultiSels.Clear();
+    if (nodes.Len() == 0) {
+        Main.DoOpenPropertyForm(cwMap, 0, 0, true, fvUseCurrent);
+    } else {
+        mapSel = msMulti;
+        imultiSels.Assign(nodes);
+        Main.DoSetStatus(std::to_string(nodes.Len()) + " Intersections selected", clBlack);
+    }
+    ToggleSelectionHighlight();
+}
+
+void TMapWnd::ToggleSelectionHighlight() {
+    if (refreshing || MapPanel1->FInvalid) return; // the next paint shows it
+    MapCanvas canvas(*MapPanel1);
+    DrawSelection(canvas.world);
+    MapPanel1->FinishDraw();
+}
+
+void TMapWnd::DrawSelectionHighlight(const WorldInfo& world) {
+    MapPanel1->PaintHighlights(world);
+    DrawSelection(world);
+}
+
+void TMapWnd::DrawSelection(const WorldInfo& world) const {
+    const int radius = Net().mInrtersectionRadius;
+    switch (mapSel) {
+    case msNode: DrawNodeDisc(world, FSelectedNodeId, radius); break;
+    case msMulti:
+        for (const int node : imultiSels) DrawNodeDisc(world, node, radius * 3 / 2);
+        break;
+    case msLink:
+        if (SelectedApproach()) DrawSelectedLink(world);
+        break;
+    case msDetector:
+        if (const TLink* link = SelectedLink()) link->HighlightDetector(lnSel, rowSel, world);
+        break;
+    default: break;
+    }
+}
+
+void TMapWnd::DrawNodeDisc(const WorldInfo& world, int id, int radius) const {
+    const TCNode* node = Net().NetNode(id);
+    if (!node) return;
+    const PointInfo& centre = node->mCNodePoint;
+    RectInfo box;
+    box.p1 = {centre.x - radius, centre.y + radius};
+    box.p2 = {centre.x + radius, centre.y - radius};
+    world.mWorldOutputHandle->SetPen({0, 1, PenStyle::Clear, RasterOp::Invert});
+    world.mWorldOutputHandle->SetBrush(0);
+    DrawWorldEllipse(world, box);
+    world.mWorldOutputHandle->SetBrush(NoColour);
+}
+
+Bez TMapWnd::SelectedLinkGeometry() const {
+    const TCApproach& link = *SelectedApproach();
+    const TCNode* neighbour = Net().NetNode(link.mAppSourceNodeId);
+    const PointInfo near = SelectedNode()->mCNodePoint, far = neighbour ? neighbour->mCNodePoint : near;
+    return {near, link.mBezierPoint1, link.mBezierPoint2, far};
+}
+
+// The half of the street that is nearer to the selected node, and the handles of a curve.
+void TMapWnd::DrawSelectedLink(const WorldInfo& world) const {
+    constexpr Colour blue = 0xFF0000;
+    PaintDevice& device = *world.mWorldOutputHandle;
+    const Bez link = SelectedLinkGeometry();
+    const int width = world.mWorldToOutputMul * 7 * Net().widLink / (world.mWorldToOutputDiv * 4);
+    device.SetBrush(NoColour);
+    device.SetPen({blue, width, PenStyle::Solid, RasterOp::NotXor});
+    if (!SelectedApproach()->mApproachIsCurved) {
+        const auto middle = [](int a, int b) { return static_cast<int>((int64_t{a} + b) / 2); };
+        LineInfo half;
+        half.p1 = link[0];
+        half.p2 = {middle(link[0].x, link[3].x), middle(link[0].y, link[3].y)};
+        DrawWorldLine(world, half);
+        return;
+    }
+    std::array<PointInfo, 16> points{};
+    int count = 0;
+    AddBezierPoints(points, count, link);
+    std::array<DevicePoint, 6> half;
+    for (std::size_t i = 0; i < half.size(); ++i)
+        half[i] = {WorldToDeviceX(world, points[i].x), WorldToDeviceY(world, points[i].y)};
+    device.Polyline(half);
+
+    device.SetPen({blue, 1, PenStyle::Clear, RasterOp::NotXor});
+    device.SetBrush(blue);
+    const int r = Net().mInrtersectionRadius;
+    for (const PointInfo& handle : {link[1], link[2]})
+        DrawWorldPolygon(world, std::array<PointInfo, 4>{{{handle.x - r, handle.y - r},
+                                                          {handle.x + r, handle.y - r},
+                                                          {handle.x + r, handle.y + r},
+                                                          {handle.x - r, handle.y + r}}});
+    device.SetBrush(NoColour);
+}

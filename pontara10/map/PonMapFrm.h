@@ -1,0 +1,162 @@
+#pragma once
+#include "Event.h"
+#include "PonMainWindow.h"
+#include "PonMapPanelUnit.h"
+#include "PonNetworkSUnit.h"
+#include "PonNetworkTerrain.h"
+#include <memory>
+#include <QMenu>
+
+enum eMapSel : uint8_t { msNone, msNode, msMulti, msLink, msDiagram, msSignal, msDetector };
+
+// The map of the network that is being edited: it draws the network, keeps what is selected on it, and turns clicks, keys
+// and commands into edits. Its code is divided by topic:
+//   PonMapFrm.cpp           life, refresh after an edit, selection and its highlight
+//   PonMapFrm_Paint.cpp     painting, for the screen and for paper
+//   PonMapFrm_Mouse.cpp     what a click or drag does in each mouse mode
+//   PonMapFrm_Commands.cpp  commands, menus, keys
+class TMapWnd : public TChildForm, public IMapWindow {
+    Q_OBJECT
+public:
+    explicit TMapWnd(IMainWindow& main);
+    ~TMapWnd() override;
+
+    void UpdateUI() override;
+    void FormPrepare(IMainWindow& main) override;
+    std::string SetNodeApproachNetwork(int node, int approach, TSNetwork* network) override;
+    void FormKeyDown(uint16_t& key, Shift shift) override;
+    void FormKeyPress(char& character) override;
+
+    // Selection
+    void SetIMulti(const TIntegerValuesList& nodes) override;
+    eMapSel Selection() const { return mapSel; }
+    int SelectedNodeID() const { return FSelectedNodeId; }
+    int SelectedApproachId() const { return mSelectedApproachId; }
+    Event<int> OnNodeID; // every time that a node was selected, also the same one, or 0
+    void DrawSelectionHighlight(const WorldInfo& world);
+    void ToggleSelectionHighlight();
+
+    // Painting
+    void InvalidateMapScenes(bool network, bool diagrams);
+    void PaintMap();
+    // On a canvas of `pixels` at `dotsPerInch`, with the colours for paper
+    void PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, QSize pixels, int dotsPerInch);
+    void PrintPage(QPainter& painter, int dotsPerInch); // over the painter's whole page
+    std::string GetMapCaption() const;
+    std::string GetMapDescription() const;
+
+    // Commands
+    void AddLinkClick() override;
+    void MoveNodeClick() override;
+    void TranslateClick(bool pressed) override;
+    void HandToolClick() override;
+    void ZoomWinClick() override { MapPanel1->SetLineStat(lsZoomBox1); }
+    void ZoomAllClick() override { MapPanel1->ZoomAll(); }
+    void ZoomInBtnClick() override { MapPanel1->ZoomInClick(); }
+    void ZoomOutBtnClick() override { MapPanel1->ZoomOutClick(); }
+    void ZoomScaleClick() override;
+    void ZoomToInt(int node) override;
+    void sbViewportClick() override { bAddToViewport = !bAddToViewport; }
+    void MapSetting() override;
+    void PrintMapWindow() override;
+    void mDeleteNodeButtonClick() override;
+    void mDeleteLinkButtonClick() override;
+    void SideFormKeyDown(uint16_t& key, Shift shift) override;
+    void Image1DblClick(bool linkName = false); // linkName: the property sheet of the link's lanes
+    void IntPropsClick();
+    void LinkNameClick(bool linkName);
+    void Delete1Click();
+    void RemoveCurvature1Click();
+
+    TMapPanel6* const MapPanel1;
+    SIM_NetworkTerrain gNetworkTerrain;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+
+private:
+    TSNetwork& Net() const { return *Main.FLoadedNetwork; }
+    TCNode* SelectedNode() const { return Net().NetNode(FSelectedNodeId); }
+    TCApproach* SelectedApproach() const;
+    TLink* SelectedLink() const;
+    RectInfo NetworkRange() const;
+
+    // Refresh
+    void ShowStoredView();
+    bool WidenExtents(const TCNode& node);
+    bool SelectionStands() const;
+
+    // Selection
+    void SelectNodeID(int node);
+    void Select(eMapSel kind, int node, int approach);
+    void DrawSelection(const WorldInfo& world) const;
+    void DrawNodeDisc(const WorldInfo& world, int node, int radius) const;
+    void DrawSelectedLink(const WorldInfo& world) const;
+    Bez SelectedLinkGeometry() const;
+
+    // Painting
+    struct PaintedMap {
+        QImage picture;   // without highlights
+        PointInfo anchor; // the world point of pixel 0, 0 when the whole was painted last
+        QPoint moved;     // by so many pixels since
+        int scale = 0;
+    };
+    void RebuildScenes();
+    void PaintPart(const QRect& part);
+    WorldInfo PrintMapping(QSize pixels, int dotsPerInch) const;
+    void MovePicture(QPoint pixels);
+
+    // Mouse
+    void WirePanel();
+    void MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift, PointInfo point, QPoint pixel);
+    void SelectAt(eLineStat mode, Qt::MouseButton button, Shift shift, const PointInfo& point);
+    bool GrabCurvePoint(const PointInfo& point);
+    bool ClickDrawnObject(const PointInfo& point);
+    void ClickNode(int node, bool ctrl);
+    void ShowPopup(eLineStat mode, QPoint pixel);
+    void SnapMapPoint(PointInfo& point) const;
+    void FinishNewLink(PointInfo point, bool noBreak);
+    void FinishCurvePoint(const PointInfo& point, bool second);
+    void MapPanel1XORHighLights(const WorldInfo& world, eLineStat mode, const LineInfo& line);
+    void DrawXorLine(const WorldInfo& world, const LineInfo& line, bool thin = false) const;
+    void DrawMoveNodeLines(const WorldInfo& world, const PointInfo& mouse) const;
+    void DrawCurvePointDrag(const WorldInfo& world, const PointInfo& mouse, bool second) const;
+    void DrawStreetNameDrag(const WorldInfo& world, const PointInfo& mouse);
+    void MapPanel1CheckHotSpot(const PointInfo& point, eLineStat& mode, std::string& text) const;
+    void MapPanel1LineStatus(eLineStat mode, LineInfo line) const;
+    void MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour colour, bool set);
+    int CurvePointAt(const PointInfo& point) const; // 0 none, 1 beside the selected node, 2 beside its neighbour
+
+    // Menus
+    void BuildMenus();
+    void PrepareNodePopup();
+    void PrepareLinkPopup();
+    void OpenForNode(eChildWindow kind);
+    void OpenLinkAgain(int node, int neighbour); // its approach may have got another number
+    void InTransaction(void (SIM_NetworkTerrain::*change)(int node, int approach));
+
+    eMapSel mapSel = msNone;
+    int FSelectedNodeId = 0, mSelectedApproachId = 0; // approach 0: the node alone
+    DirectionEnum fSel{};                             // of a detector
+    int lnSel = 0, rowSel = 0;
+    TIntegerValuesList imultiSels;
+
+    int mMoveNodeId = 0;
+    LineInfo liAdd; // the street being drawn
+    bool bAddToViewport = false;
+
+    // A street name being dragged; relative positions are those along its link
+    bool mInDragStreetNameMode = false, mStreetNameOnReverceLink = false;
+    int mInitialMouseLinkStation = 0;
+    double mNewNameRelStation = 0;
+
+    std::unique_ptr<SIM_Scene> mNetworkScene; // none asks for a rebuild
+    bool terrainIsStale = true;               // all of it, not only what changed
+    bool refreshing = false;
+    PaintedMap painted;
+
+    QMenu NodePopup, LinkPopup;
+};
+
+extern TMapWnd* MapWnd; // there is one while the editor runs

@@ -1,0 +1,286 @@
+#include "CommonExceptionsUnit.h"
+#include "PonMapFrm.h"
+#include "PonMapSettingsFrm.h"
+#include "Prompts.h"
+#include "RibbonItem.h"
+#include <QWheelEvent>
+
+// ---- mouse modes ----
+
+void TMapWnd::AddLinkClick() {
+    const eLineStat mode = MapPanel1->LineStat();
+    const bool drawing = mode == lsAddLink || mode == lsAddLink2 || mode == lsAddLinkb;
+    MapPanel1->SetLineStat(drawing ? lsReady : lsAddLink);
+}
+
+void TMapWnd::MoveNodeClick() {
+    const eLineStat mode = MapPanel1->LineStat();
+    const bool leaves = mode == lsMove1 || mode == lsAddLink2 || mode == lsMove1b;
+    MapPanel1->SetLineStat(leaves ? lsReady : lsMove1);
+}
+
+void TMapWnd::TranslateClick(bool pressed) {
+    MapPanel1->SetLineStat(pressed ? lsReady : lsTrans1);
+}
+
+void TMapWnd::HandToolClick() {
+    MapPanel1->SetLineStat(MapPanel1->LineStat() != lsPan ? lsPan : lsReady);
+}
+
+// ---- view ----
+
+void TMapWnd::ZoomToInt(int id) {
+    if (const TCNode* node = Net().NetNode(id)) MapPanel1->ZoomCenter(node->mCNodePoint);
+}
+
+void TMapWnd::ZoomScaleClick() {
+    const bool metric = Net().mIsMetric;
+    const int perInch = MapPanel1->GetScle() * 25;
+    std::string text = std::to_string(perInch);
+    if (metric) text = std::to_string(perInch / 10) + '.' + std::to_string(perInch % 10);
+    const char* question = metric ? "Scale Map.  Enter Number of Meters per Inch" : "Scale Map.  Enter Number of Feet per Inch";
+    if (!Prompts().Input("Pontara 10", question, text)) return;
+    const int value = metric ? GeomStrToFixed(text, 1, 150, 36000) : GeomStrToFixed(text, 0, 50, 12000);
+    MapPanel1->DoZoomScale(value / 25);
+}
+
+void TMapWnd::wheelEvent(QWheelEvent* event) {
+    Guarded([&] { event->angleDelta().y() < 0 ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick(); });
+    event->accept();
+}
+
+// ---- windows for what is selected ----
+
+void TMapWnd::Image1DblClick(bool linkName) {
+    if (mapSel == msNode || mapSel == msMulti)
+        IntPropsClick();
+    else if (mapSel != msNone)
+        LinkNameClick(linkName);
+}
+
+void TMapWnd::IntPropsClick() {
+    int row = 1;
+    switch (Net().mMapNodeInfoType) {
+    case giCycles:
+    case giNatCycles: row = 8; break;
+    case giZones: row = 2; break;
+    case giLocks: row = 9; break;
+    default: break;
+    }
+    Main.DoSetCurrentCell({1, 3, row});
+    Main.DoOpenPropertyForm(cwNodeEdit, mapSel == msNode ? -1 : 0, 0, true, fvSidePanel);
+}
+
+void TMapWnd::LinkNameClick(bool linkName) {
+    if (FSelectedNodeId <= 0 || mSelectedApproachId <= 0) return;
+    eChildWindow kind = Main.DoGetUserFormType();
+    if (linkName) {
+        kind = cwLane;
+    } else if (mapSel == msSignal) {
+        kind = cwPhase;
+    } else if (mapSel == msDetector) {
+        Main.DoSetCurrentCell({mSelectedApproachId, fSel, rowSel * 5 + (rowSel < 1 ? 10 : 12)});
+        kind = cwDetector;
+    }
+    Main.DoOpenPropertyForm(kind, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
+}
+
+// ---- edits ----
+
+void TMapWnd::Delete1Click() {
+    if (mapSel == msNode || mapSel == msMulti)
+        mDeleteNodeButtonClick();
+    else
+        mDeleteLinkButtonClick();
+}
+
+void TMapWnd::mDeleteNodeButtonClick() {
+    if (FSelectedNodeId > 0)
+        Net().DeleteNode(FSelectedNodeId, true);
+    else if (imultiSels.Len() > 0)
+        Net().DeleteMany(TIntegerValuesList(imultiSels)); // the selection ends on the way
+}
+
+void TMapWnd::mDeleteLinkButtonClick() {
+    if (mapSel < msLink) return;
+    MessagePrompt question{"Delete Link, are you sure?", mtConfirmation, mbYes | mbNo};
+    if (Prompts().Message(question) == mrYes) Net().DeleteLink(FSelectedNodeId, mSelectedApproachId);
+}
+
+void TMapWnd::RemoveCurvature1Click() {
+    TCApproach* link = SelectedApproach();
+    if (!link) return;
+    const int node = FSelectedNodeId, neighbour = link->mAppSourceNodeId;
+    Main.DoFrameSaveData();
+    link->AddRemoveCurve();
+    OpenLinkAgain(node, neighbour);
+}
+
+void TMapWnd::InTransaction(void (SIM_NetworkTerrain::*change)(int, int)) {
+    NetTrans trans(Net());
+    (gNetworkTerrain.*change)(FSelectedNodeId, mSelectedApproachId);
+    trans.end();
+}
+
+void TMapWnd::MapSetting() {
+    TMapSettings(gNetworkTerrain, this).Show();
+}
+
+// ---- menus ----
+
+void TMapWnd::OpenForNode(eChildWindow kind) {
+    Main.DoOpenPropertyForm(kind, -1, 0, true, fvFullScreen);
+}
+
+void TMapWnd::BuildMenus() {
+    const auto add = [](QMenu& menu, const char* name, const char* caption, std::function<void()> command) {
+        QAction* item = menu.addAction(caption, [command = std::move(command)] { Guarded(command); });
+        item->setObjectName(name);
+    };
+    const auto line = [](QMenu& menu, const char* name) { menu.addSeparator()->setObjectName(name); };
+
+    struct Sheet {
+        const char *name, *caption;
+        eChildWindow kind;
+    };
+    constexpr Sheet kSheets[] = {{"Lanes1", "&Lane Settings\tF3", cwLane},
+                                 {"Volumes1", "&Volume Settings\tF4", cwVolume},
+                                 {"Timings1", "&Timing Settings\tF5", cwTiming},
+                                 {"Phases1", "&Phasing Settings\tF6", cwPhase},
+                                 {"SimulationOptions1", "Simulation Settings\tF10", cwSimulate},
+                                 {"DetectorOptions1", "Detector Settings\tF11", cwDetector},
+                                 {"TimeSpace1", "Time-&Space Diagram\tF7", cwTimeSpace}};
+    for (const Sheet& sheet : kSheets) add(NodePopup, sheet.name, sheet.caption, [this, sheet] { OpenForNode(sheet.kind); });
+    line(NodePopup, "Seperator1");
+    add(NodePopup, "Move1", "&Move\tM", [this] {
+        const TCNode* node = SelectedNode();
+        if (!node) return;
+        mMoveNodeId = FSelectedNodeId;
+        MapPanel1->SetLineStat(lsMove2, node->mCNodePoint);
+    });
+    add(NodePopup, "Delete1", "&Delete\tDel", [this] { Delete1Click(); });
+
+    add(LinkPopup, "TimeSpace2", "Time-&Space Diagram\tF7", [this] { OpenForNode(cwTimeSpace); });
+    add(LinkPopup, "Delete2", "&Delete\tDel", [this] { Delete1Click(); });
+    add(LinkPopup, "RemoveCurvature1", "", [this] { RemoveCurvature1Click(); });
+    line(LinkPopup, "N2");
+    add(LinkPopup, "mStreetNamePositionMenue", "", [this] { InTransaction(&SIM_NetworkTerrain::SwitchStreetNameOverLink); });
+    add(LinkPopup, "mMoveStreetNameMenu", "Move Street Name", [this] {
+        if (const TCNode* node = SelectedNode()) MapPanel1->SetLineStat(lsMoveStreetName, node->mCNodePoint);
+    });
+    add(LinkPopup, "mHideStreetNameMenu", "", [this] { InTransaction(&SIM_NetworkTerrain::HideStreetName); });
+}
+
+static QAction& MenuItem(const QMenu& menu, const char* name) {
+    return *menu.findChild<QAction*>(name);
+}
+
+void TMapWnd::PrepareNodePopup() {
+    const TCNode* node = SelectedNode();
+    const bool intersection = mapSel == msNode && node && node->IsIntersection();
+    for (const char* name :
+         {"Lanes1", "Volumes1", "Timings1", "Phases1", "SimulationOptions1", "DetectorOptions1", "TimeSpace1", "Seperator1"})
+        MenuItem(NodePopup, name).setVisible(intersection);
+    MenuItem(NodePopup, "Move1").setVisible(mapSel == msNode);
+}
+
+void TMapWnd::PrepareLinkPopup() {
+    const TCApproach* link = SelectedApproach();
+    if (!link) return;
+    MenuItem(LinkPopup, "RemoveCurvature1").setText(link->mApproachIsCurved ? "&Remove Curvature" : "&Add Curvature");
+    MenuItem(LinkPopup, "mStreetNamePositionMenue").setText(link->mStreetNameOverLink ? "&Street Name Down" : "&Street Name Up");
+    MenuItem(LinkPopup, "mHideStreetNameMenu")
+        .setText(link->GetApproachFlag(AF_HIDE_STREET_NAME) ? "&Show Street Name" : "&Hide Street Name");
+}
+
+void TMapWnd::ShowPopup(eLineStat mode, QPoint pixel) {
+    const QPoint at = MapPanel1->mapToGlobal(pixel);
+    if (mapSel == msNode || mapSel == msMulti) {
+        PrepareNodePopup();
+        NodePopup.popup(at);
+    } else if (mapSel != msNone) {
+        PrepareLinkPopup();
+        LinkPopup.popup(at);
+    } else if (mode == lsReady) {
+        HandToolClick();
+    }
+}
+
+// ---- keys ----
+
+void TMapWnd::SideFormKeyDown(uint16_t& key, Shift shift) {
+    const bool pages = key == Key::PageUp || key == Key::PageDown, arrows = key >= Key::Left && key <= Key::Down;
+    if (pages || (arrows && shift == Qt::ControlModifier)) MapPanel1->CheckKeyDown(key, shift);
+}
+
+void TMapWnd::FormKeyDown(uint16_t& key, Shift shift) {
+    MapPanel1->CheckKeyDown(key, shift);
+    const auto restart = [this](const char* button, void (TMapWnd::*command)()) {
+        Main.Item(button)->SetDown(true);
+        MapPanel1->SetLineStat(lsReady);
+        (this->*command)();
+    };
+    switch (key) {
+    case Key::Enter:
+        shift == Qt::ShiftModifier ? IntPropsClick() : Image1DblClick(true);
+        key = Key::None;
+        break;
+    case Key::Space:
+        if (shift == Qt::NoModifier) Main.InfoBtnClick(Main.Item("dxbNoInfo"));
+        if (shift == Qt::ShiftModifier) Main.DiagramChange(Main.Item("dxbNoText"));
+        [[fallthrough]];
+    case Key::Escape: MapPanel1->SetLineStat(lsReady); break;
+    case Key::Delete:
+        Delete1Click();
+        key = Key::None;
+        break;
+    case 'A': restart("dxbAddLink", &TMapWnd::AddLinkClick); break;
+    case 'M': restart("dxbMoveNode", &TMapWnd::MoveNodeClick); break;
+    case 'C':
+        if (shift == Qt::ControlModifier) MapPanel1->SetLineStat(lsGunshot);
+        break;
+    case 'S':
+        if (shift == Qt::ShiftModifier) ZoomScaleClick();
+        break;
+    case 'W': ZoomWinClick(); break;
+    default: break;
+    }
+}
+
+namespace {
+
+struct Letter {
+    const char* characters;
+    const char* button;
+    bool diagram; // beside the approaches, else information at the nodes
+};
+
+constexpr Letter kLetters[] = {{"#", "dxbNodeNumbers", false},    {"Cc", "dxbCyclesGI", false},  {"D", "dxbDelaysGI", false},
+                               {"d", "dxbDelayLG", true},         {"Gg", "dxbSOG", true},        {"Ii", "dxbShowICU", false},
+                               {"Ll", "dxbMovementArrows", true}, {"Nn", "dxbNCyclesGI", false}, {"Oo", "dxbLOSInfo", false},
+                               {"Pp", "dxbPhaseBtn", true},       {"s", "dxbShowSplits", true},  {"Tt", "dxbLinkDistance", true},
+                               {"Vv", "dxbVolDiagBtn", true},     {"Xx", "dxbShowVC", true},     {"Yy", "dxbSOY", true},
+                               {"Zz", "dxbZones", false}};
+
+} // namespace
+
+void TMapWnd::FormKeyPress(char& character) {
+    if (character >= 1 && character <= 27) {
+        character = 0;
+        return;
+    }
+    if (character >= '0' && character <= '9') {
+        const TCNode* node = SelectedNode();
+        if (const int neighbour = node ? node->GetAdjacentNodeId(character - '0') : 0)
+            Main.DoOpenPropertyForm(Main.DoGetCurFormType(), neighbour, 0, true, fvUseCurrent);
+        return;
+    }
+    if ((character == 'V' || character == 'v') && Main.DoGetCurrentI() > 0 && Main.DoGetCurrentD() == 0)
+        return Main.DoShowPropForm(cwVolume);
+    for (const Letter& letter : kLetters) {
+        if (character == 0 || !std::strchr(letter.characters, character)) continue;
+        RibbonItem* button = Main.Item(letter.button);
+        button->SetDown(!button->Down());
+        letter.diagram ? Main.DiagramChange(button) : Main.InfoBtnClick(button);
+    }
+}

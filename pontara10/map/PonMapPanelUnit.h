@@ -1,0 +1,140 @@
+#pragma once
+#include "IntegerGeometry.h"
+#include "KeyCodes.h"
+#include "QPainterDevice.h"
+#include <functional>
+#include <QImage>
+#include <QPainter>
+#include <QTimer>
+#include <QWidget>
+#include <string>
+
+// What a click or a drag on a map does next.
+enum eLineStat : uint8_t {
+    lsReady,
+    lsMove1,
+    lsMove2,
+    lsAddInt,
+    lsAddLink,
+    lsAddLink2,
+    lsTrans1,
+    lsAddLinkb,
+    lsMove1b,
+    lsZoomBox1,
+    lsZoomBox2,
+    lsRubberBand,
+    lsRubberBand2,
+    lsHotSpot,
+    lsMoveDiagram,
+    lsMovingDiagram,
+    lsGunshot,
+    lsSetCurve1,
+    lsSetCurve2,
+    lsCurvePoint,
+    lsPan,
+    lsPanDrag,
+    lsMoveStreetName,
+    lsMoveVolDiagram,
+    lsDevBox1,
+    lsDevBox2
+};
+
+// The control on which every map is shown. It keeps the view, the world point at its upper left corner and a scale, and
+// runs the mouse modes; its owner paints the map into the picture and is told through the events when to.
+//
+// World units are the network's; one pixel is scale / 4 of them. What moves with the mouse is drawn by inverting the
+// picture, so that drawing it again restores what was there.
+class TMapPanel6 : public QWidget {
+public:
+    explicit TMapPanel6(QWidget* parent = nullptr);
+
+    // View
+    int GetScle() const { return mMapPanelScale; }
+    const PointInfo& GetPoint() const { return ptScreen; }
+    void SetWorldInfoToScreen(WorldInfo& world) const; // all but the device, see MapCanvas
+    PointInfo DPToLogPt(QPoint pixel) const;
+    void SetRange(const RectInfo& range);
+    void SetPos(const PointInfo& topLeft, int scale);
+    void ZoomCenter(const PointInfo& centre);
+    void ZoomInClick(); // through a table of tidy scales
+    void ZoomOutClick();
+    void DoZoomIn();
+    void DoZoomOut();
+    void DoZoomScale(int scale);
+    void DoZoomWindow(const LineInfo& corners);
+    void ZoomAll();
+    void ZoomPrevClick(); // and back again
+    // In percent of the view, east and north. A held key moves the map at a steady pace.
+    void SetScroll(int dx100, int dy100, int formerScale, bool paced, bool nearRange);
+    void SetScrollAbs(int dx, int dy);
+    void CheckKeyDown(uint16_t& key, Shift shift);
+    void FinishDraw() { update(); }
+
+    // Mouse
+    eLineStat LineStat() const { return FLinestat; }
+    void SetLineStat(eLineStat mode, const PointInfo& at = {});
+    void PaintHighlights(const WorldInfo& world); // after the owner painted the map anew
+    void DrawLineXOR2(const WorldInfo& world, const LineInfo& line, int width) const;
+
+    std::function<void(const PointInfo& topLeft, int scale)> OnZoomMap;
+    std::function<void(RectInfo& range, int& smallestView)> OnFindExts;
+    std::function<void(eLineStat, Qt::MouseButton, Shift, const PointInfo&, QPoint pixel)> OnMouseDown;
+    std::function<void(const WorldInfo&, eLineStat, const LineInfo&)> OnXORHighLights, OnLineStatus;
+    std::function<void(const PointInfo&)> OnShowCoords;
+    std::function<void(const LineInfo&, Shift)> OnRubber, OnMove;
+    std::function<void()> HotClick, OnDblClick;
+    std::function<void(eLineStat, const std::string& text, Colour, bool set)> OnSetStatus;
+    std::function<void(const PointInfo&, eLineStat& mode, bool off, std::string& text)> OnCheckHotSpot;
+
+    RectInfo GridRect;        // of the map
+    LineInfo mAddLineInfo;    // dragged in the current mode
+    PointInfo ptDev1, ptDev2; // corners of a picked area
+    bool FInvalid = false;    // the owner has to paint
+    QImage mMapPanelImage{1, 1, QImage::Format_RGB32};
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+private:
+    int ViewWidth() const { return mMapPanelImage.width() * mMapPanelScale / 4; }
+    int ViewHeight() const { return mMapPanelImage.height() * mMapPanelScale / 4; }
+    void StoreView();
+    void ZoomAroundCentre(int scale);
+    void KeepNearRange();
+    void ViewChanged();
+    void ToggleHighlight(); // of the current mode
+    void DrawModeHighlight(const WorldInfo& world);
+    void DrawZoomBox(const WorldInfo& world) const;
+    void AdjustPoint();
+    void FollowMouse(const PointInfo& point);
+    void ReportLine() const;
+    void ShowCursor();
+
+    int mMapPanelScale = 0;
+    PointInfo ptScreen;
+    int XScrollInc = 100, YScrollInc = 100; // extent of the view
+    int PrevScale = 0;                      // 0: no former view
+    PointInfo PrevPnt;
+    eLineStat FLinestat = lsReady;
+    bool shiftDown = false;
+    QTimer pace;
+    std::function<void()> waitingScroll;
+};
+
+// Draws on a map panel's picture, with the panel's view.
+class MapCanvas {
+public:
+    explicit MapCanvas(TMapPanel6& panel) : painter(&panel.mMapPanelImage), device(painter) {
+        panel.SetWorldInfoToScreen(world);
+        world.mWorldOutputHandle = &device;
+    }
+
+    QPainter painter;
+    QPainterDevice device;
+    WorldInfo world;
+};

@@ -1,0 +1,53 @@
+#pragma once
+#include "PonMapSettings.h"
+#include <array>
+#include <QDialog>
+
+class QCheckBox;
+class QComboBox;
+class QLabel;
+class SIM_NetworkTerrain;
+class TRangeEdit;
+class ColourSwatch;
+
+// How the map is drawn: what is visible, its colours on the screen and on paper, its sizes.
+class TMapSettings : public QDialog {
+public:
+    TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner);
+
+    void Show(); // until it is closed; "Ok" applies
+    void FillMapSettings();
+    void Apply(); // one step that can be undone
+
+private:
+    struct Row {
+        QCheckBox* visible = nullptr;            // none for the arrow diagrams
+        std::array<ColourSwatch*, 2> swatches{}; // screen, printer
+        TRangeEdit* size = nullptr;
+    };
+    void BuildRows(class QGridLayout& grid);
+
+    SIM_NetworkTerrain& terrain;
+    std::array<Row, miCount> rows;
+    QCheckBox* ShowBitmapCheckBox;
+    QComboBox* mBingZoomComboBox;
+    TRangeEdit *txtIntRadius, *txtUnsigIntRadius;
+    QLabel* SizeLbl;
+};
+
+// A button that shows a colour and picks another one.
+class ColourSwatch : public QWidget {
+public:
+    explicit ColourSwatch(QWidget* parent = nullptr);
+    Colour Value() const { return colour; }
+    void SetValue(Colour value);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void Pick();
+    Colour colour = 0;
+};
