@@ -16,9 +16,9 @@ MapMainWindow& Town() {
     static MapMainWindow* const main = [] {
         auto* made = new MapMainWindow;
         made->panel.resize(1400, 900);
+        NetTrans trans(made->net, false);
         MakeGridNetwork(made->net, kRows, kColumns);
         made->net.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
-        NetTrans trans(made->net, false);
         trans.end();
         return made;
     }();
@@ -56,7 +56,10 @@ void Panned(benchmark::State& state) { // ten pixels each way
     Show(panel, static_cast<int>(state.range(0)));
     const int step = panel.GetScle() * 10 / 4;
     int sign = 1;
-    for (auto _ : state) panel.SetScrollAbs(step * (sign = -sign), step * sign);
+    for (auto _ : state) {
+        sign = -sign;
+        panel.SetScrollAbs(step * sign, step * sign);
+    }
 }
 BENCHMARK(Panned)->Arg(12)->Arg(50)->Unit(benchmark::kMillisecond);
 
@@ -67,7 +70,8 @@ void MovedNode(benchmark::State& state) { // the edit, its recalculation and the
     int sign = 1;
     for (auto _ : state) {
         PointInfo point = main.net.NetNode(node)->mCNodePoint;
-        point.x += 30 * (sign = -sign);
+        sign = -sign;
+        point.x += 30 * sign;
         main.net.MoveNetworkNode(node, point);
     }
 }

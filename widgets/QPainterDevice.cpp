@@ -1,6 +1,7 @@
 #include "QPainterDevice.h"
 #include "CodePageText.h"
 #include <algorithm>
+#include <cmath>
 #include <QImage>
 #include <QPainterPath>
 
@@ -35,13 +36,21 @@ QString ToQString(std::string_view text) {
 } // namespace
 
 QPainterDevice::QPainterDevice(QPainter& painter)
-    : painter(painter), antialiased(painter.testRenderHint(QPainter::Antialiasing)), qfont(painter.font()), metrics(qfont) {}
+    : painter(painter), antialiased(painter.testRenderHint(QPainter::Antialiasing)), softened(antialiased), qfont(painter.font()),
+      metrics(qfont) {}
 
 void QPainterDevice::UseOperation(RasterOp operation) {
     if (operation == operationInUse) return;
     operationInUse = operation;
-    painter.setRenderHint(QPainter::Antialiasing, antialiased && operation == RasterOp::Copy);
     painter.setCompositionMode(Mode(operation));
+}
+
+// Switching costs the painter as much as a small figure, so it is left as the last one needed it.
+void QPainterDevice::Soften(bool edges) {
+    edges = edges && antialiased && operationInUse == RasterOp::Copy;
+    if (edges == softened) return;
+    softened = edges;
+    painter.setRenderHint(QPainter::Antialiasing, edges);
 }
 
 void QPainterDevice::UsePenAndBrush() {
@@ -73,6 +82,7 @@ std::span<const QPointF> QPainterDevice::Centred(std::span<const DevicePoint> po
 
 void QPainterDevice::Polyline(std::span<const DevicePoint> points) {
     UsePenAndBrush();
+    Soften(true);
     const int count = static_cast<int>(points.size());
     LinesNeedCentring() ? painter.drawPolyline(Centred(points).data(), count) : painter.drawPolyline(AsQPoints(points), count);
 }
@@ -81,14 +91,13 @@ void QPainterDevice::Polygon(std::span<const DevicePoint> points) {
     UsePenAndBrush();
     const int count = static_cast<int>(points.size());
     // Surfaces come as triangles. Softened edges would leave a seam between two of them.
-    const bool partOfSurface = count == 3 && Pen().style == PenStyle::Clear && painter.testRenderHint(QPainter::Antialiasing);
-    if (partOfSurface) painter.setRenderHint(QPainter::Antialiasing, false);
+    Soften(count != 3 || Pen().style != PenStyle::Clear);
     LinesNeedCentring() ? painter.drawPolygon(Centred(points).data(), count) : painter.drawPolygon(AsQPoints(points), count);
-    if (partOfSurface) painter.setRenderHint(QPainter::Antialiasing, true);
 }
 
 void QPainterDevice::Bezier(const std::array<DevicePoint, 4>& points) {
     UsePenAndBrush();
+    Soften(true);
     const QPointF middle = LinesNeedCentring() ? QPointF(0.5, 0.5) : QPointF();
     const QPoint* p = AsQPoints(points);
     QPainterPath path(p[0] + middle);
@@ -98,6 +107,7 @@ void QPainterDevice::Bezier(const std::array<DevicePoint, 4>& points) {
 
 void QPainterDevice::Ellipse(const DeviceRect& box) {
     UsePenAndBrush();
+    Soften(true);
     const QRect rect = AsQRect(box);
     LinesNeedCentring() ? painter.drawEllipse(QRectF(rect).translated(0.5, 0.5)) : painter.drawEllipse(rect);
 }
@@ -110,7 +120,10 @@ void QPainterDevice::Pixel(DevicePoint point, Colour colour) {
 const QFontMetrics& QPainterDevice::UseFont() {
     if (!fontIsStale) return metrics;
     fontIsStale = false;
-    const PaintFont& font = Font();
+    PaintFont font = Font();
+    font.angle = 0; // turns the painter, not the font
+    if (font == fontInUse) return metrics;
+    fontInUse = font;
     qfont = font.face.empty() ? QFont() : QFont(ToQString(font.face));
     qfont.setWeight(QFont::Weight(font.weight));
     qfont.setItalic(font.italic);
@@ -143,6 +156,8 @@ bool QPainterDevice::Text(DevicePoint anchor, std::string_view text) {
     UseFont();
     UseOperation(RasterOp::Copy);
     const TextLook& look = Look();
+    constexpr int legible = 4; // pixels
+    if (qfont.pixelSize() < legible) return TextAsLine(anchor, static_cast<int>(text.size()));
     const QString shown = ToQString(text);
 
     // The box in the text's own directions, its anchor at 0, 0.
@@ -160,6 +175,20 @@ bool QPainterDevice::Text(DevicePoint anchor, std::string_view text) {
     penIsStale = true;
     painter.drawText(QPoint(box.left(), box.top() + metrics.ascent()), shown);
     painter.setWorldTransform(before);
+    return true;
+}
+
+// Too small to be read: a pale line shows where the text is, at a fraction of its cost.
+bool QPainterDevice::TextAsLine(DevicePoint anchor, int characters) {
+    QColor colour = ToColor(Look().colour);
+    colour.setAlpha(90);
+    painter.setPen(QPen(colour, qfont.pixelSize() > 2 ? 2 : 1));
+    penIsStale = true;
+    Soften(true);
+    const double length = characters * qfont.pixelSize() * 0.5, angle = Font().angle * M_PI / 180;
+    const double before = Look().across == TextAcross::Left ? 0 : Look().across == TextAcross::Right ? length : length / 2;
+    const QPointF along(std::cos(angle), -std::sin(angle)), start = QPointF(anchor.x, anchor.y) - before * along;
+    painter.drawLine(start, start + length * along);
     return true;
 }
 

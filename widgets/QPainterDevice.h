@@ -38,14 +38,18 @@ protected:
 private:
     void UsePenAndBrush();
     void UseOperation(RasterOp operation);
+    void Soften(bool edges);
     const QFontMetrics& UseFont();
+    bool TextAsLine(DevicePoint anchor, int characters);
     bool LinesNeedCentring() const;
     std::span<const QPointF> Centred(std::span<const DevicePoint> points);
 
     QPainter& painter;
     const bool antialiased;
+    bool softened; // the painter's state
     RasterOp operationInUse = RasterOp::Copy;
     bool penIsStale = true, brushIsStale = true, fontIsStale = true;
+    PaintFont fontInUse{.height = -1};
     QFont qfont;
     QFontMetrics metrics;
     std::vector<QPointF> centredPoints;

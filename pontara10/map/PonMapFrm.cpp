@@ -99,7 +99,9 @@ void TMapWnd::UpdateUI() {
         gNetworkTerrain.settings = MapSettings(net.mIsMetric);
     }
     if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS})) terrainIsStale = true;
-    if (!changes.Empty()) InvalidateMapScenes(true, true);
+    if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_NET_SETTINGS,
+                        NET_CHANGED_MAP_SETTINGS, NET_CHANGED_UNITS, NET_CHANGED_BMP}))
+        InvalidateMapScenes(true, true);
 
     bool extentsChanged = false;
     for (int id = 1; id <= net.mMaxNodeId && !replaced; ++id) {
@@ -223,7 +225,8 @@ void TMapWnd::DrawSelection(const WorldInfo& world) const {
         if (SelectedApproach()) DrawSelectedLink(world);
         break;
     case msDetector:
-        if (const TLink* link = SelectedLink()) link->HighlightDetector(lnSel, rowSel, world);
+        if (const TLink* link = SelectedLink(); link && lnSel < link->mLinkLanesNumberAtExit)
+            link->HighlightDetector(lnSel, rowSel, world);
         break;
     default: break;
     }

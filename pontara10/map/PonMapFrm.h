@@ -103,7 +103,9 @@ private:
         int scale = 0;
     };
     void RebuildScenes();
+    void MeasureScene() const;
     void PaintPart(const QRect& part);
+    void PaintBand(const QRect& band, uchar* pixels) const;
     WorldInfo PrintMapping(QSize pixels, int dotsPerInch) const;
     void MovePicture(QPoint pixels);
 
@@ -143,8 +145,9 @@ private:
     TIntegerValuesList imultiSels;
 
     int mMoveNodeId = 0;
-    LineInfo liAdd; // the street being drawn
-    bool bAddToViewport = false;
+    LineInfo liAdd;              // the street being drawn
+    bool bAddToViewport = false; // the next band defines a view port
+    int wheelTurned = 0;
 
     // A street name being dragged; relative positions are those along its link
     bool mInDragStreetNameMode = false, mStreetNameOnReverceLink = false;

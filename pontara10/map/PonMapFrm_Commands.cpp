@@ -45,8 +45,12 @@ void TMapWnd::ZoomScaleClick() {
 }
 
 void TMapWnd::wheelEvent(QWheelEvent* event) {
-    Guarded([&] { event->angleDelta().y() < 0 ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick(); });
+    constexpr int notch = 120; // touch pads send fractions of it
     event->accept();
+    wheelTurned += event->angleDelta().y();
+    if (std::abs(wheelTurned) < notch) return;
+    const bool out = std::exchange(wheelTurned, 0) < 0;
+    Guarded([&] { out ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick(); });
 }
 
 // ---- windows for what is selected ----

@@ -2,9 +2,13 @@
 #include "PonMapFrm.h"
 #include "Prompts.h"
 #include "WindowHelpers.h"
+#include <atomic>
+#include <cstring>
+#include <mutex>
 #include <QGuiApplication>
 #include <QPrinter>
 #include <QScopeGuard>
+#include <QThreadPool>
 
 namespace {
 
@@ -25,6 +29,49 @@ WorldInfo SceneWorld(const WorldInfo& world) {
     return scene;
 }
 
+// Runs the numbered pieces of a job on this thread and on those of the program's pool that are free.
+void InParallel(int pieces, std::function<void(int)> piece) {
+    struct Job {
+        const std::function<void(int)> piece;
+        const int pieces;
+        std::atomic<int> next{0}, finished{0};
+        std::mutex guard;
+        std::exception_ptr error{};
+
+        void Work() {
+            for (int i; (i = next++) < pieces;) {
+                try {
+                    piece(i);
+                } catch (...) {
+                    const std::lock_guard lock(guard);
+                    error = std::current_exception();
+                }
+                ++finished;
+                finished.notify_all();
+            }
+        }
+    };
+    const auto job = std::make_shared<Job>(std::move(piece), pieces); // a thread that comes late finds nothing left
+    for (int i = 1; i < pieces; ++i)
+        if (!QThreadPool::globalInstance()->tryStart([job] { job->Work(); })) break;
+    job->Work();
+    for (int done; (done = job->finished) < pieces;) job->finished.wait(done);
+    if (job->error) std::rethrow_exception(job->error);
+}
+
+// What was at `by` comes to the upper left corner.
+void ShiftPixels(QImage& picture, QPoint by) {
+    const int height = picture.height();
+    const std::ptrdiff_t line = picture.bytesPerLine(), across = std::ptrdiff_t{std::abs(by.x())} * 4;
+    uchar* const bits = picture.bits();
+    for (int i = 0; i < height; ++i) {
+        const int to = by.y() >= 0 ? i : height - 1 - i, from = to + by.y(); // away from the lines that are still needed
+        if (from < 0 || from >= height) break;
+        const std::ptrdiff_t target = by.x() < 0 ? across : 0, source = by.x() < 0 ? 0 : across;
+        std::memmove(bits + to * line + target, bits + from * line + source, static_cast<std::size_t>(line - across));
+    }
+}
+
 } // namespace
 
 void TMapWnd::RebuildScenes() {
@@ -39,6 +86,7 @@ void TMapWnd::RebuildScenes() {
     terrainIsStale = false;
     mNetworkScene = std::make_unique<SIM_Scene>();
     gNetworkTerrain.MakeNetworkScene(*mNetworkScene, false);
+    MeasureScene();
     painted.scale = 0;
 }
 
@@ -65,7 +113,8 @@ void TMapWnd::PaintMap() {
         PaintPart(painted.picture.rect());
     }
 
-    MapPanel1->mMapPanelImage = painted.picture;
+    QImage& shown = MapPanel1->mMapPanelImage;
+    std::memcpy(shown.bits(), painted.picture.constBits(), static_cast<std::size_t>(shown.sizeInBytes()));
     {
         MapCanvas canvas(*MapPanel1);
         DrawSelectionHighlight(canvas.world);
@@ -77,40 +126,59 @@ void TMapWnd::PaintMap() {
 // The view moved over the same map: most of the picture stays, only the strips that came into view are painted.
 void TMapWnd::MovePicture(QPoint pixels) {
     if (pixels.isNull()) return;
-    QImage moved(painted.picture.size(), QImage::Format_RGB32);
-    QPainter painter(&moved);
-    painter.setCompositionMode(QPainter::CompositionMode_Source);
-    painter.drawImage(-pixels, painted.picture);
-    painter.end();
-    painted.picture = std::move(moved);
+    ShiftPixels(painted.picture, pixels);
     painted.moved += pixels;
 
     const QRect all = painted.picture.rect(), known = all.intersected(all.translated(-pixels));
     for (const QRect& strip : QRegion(all).subtracted(known)) PaintPart(strip);
 }
 
+// A large part is painted in bands, by as many threads as are free. They write straight into the picture: large
+// allocations would cost more than the painting.
 void TMapWnd::PaintPart(const QRect& part) {
-    const auto& colours = gNetworkTerrain.settings.colours[0];
-    QPainter painter(&painted.picture);
-    painter.setClipRect(part);
-    painter.fillRect(part, QPainterDevice::ToColor(colours[miBackground]));
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(part.topLeft());
-    QPainterDevice device(painter);
-
+    constexpr int lowestBand = 64;
     const double unitsPerPixel = painted.scale / 4.0;
-    const QPoint corner = part.topLeft() + painted.moved;
+    gNetworkTerrain.SetFarLayers(*mNetworkScene, unitsPerPixel > (Net().mIsMetric ? 30 : 10));
+    uchar* const pixels = painted.picture.bits();
+    const int bands = std::clamp(part.width() * part.height() / 50000, 1, std::max(part.height() / lowestBand, 1));
+    InParallel(bands, [&](int i) {
+        const int top = part.height() * i / bands, bottom = part.height() * (i + 1) / bands;
+        PaintBand({part.left(), part.top() + top, part.width(), bottom - top}, pixels);
+    });
+}
+
+void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
+    constexpr int margin = 16, pixelSize = 4; // a wide line that runs just outside still shows
+    const auto bytesPerLine = painted.picture.bytesPerLine();
+    QImage image(pixels + band.top() * bytesPerLine + band.left() * pixelSize, band.width(), band.height(), bytesPerLine,
+                 QImage::Format_RGB32);
+    image.fill(QPainterDevice::ToColor(gNetworkTerrain.settings.colours[0][miBackground]));
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(-margin, -margin);
+    QPainterDevice device(painter);
+    const QRect drawn = band.adjusted(-margin, -margin, margin, margin);
+    const double unitsPerPixel = painted.scale / 4.0;
+    const QPoint corner = drawn.topLeft() + painted.moved;
     const double left = painted.anchor.x + corner.x() * unitsPerPixel, top = painted.anchor.y - corner.y() * unitsPerPixel;
     const WorldInfo world{Tenfold(left),
                           Tenfold(top),
-                          Tenfold(left + part.width() * unitsPerPixel),
-                          Tenfold(top - part.height() * unitsPerPixel),
+                          Tenfold(left + drawn.width() * unitsPerPixel),
+                          Tenfold(top - drawn.height() * unitsPerPixel),
                           4,
                           painted.scale * 10,
                           &device,
                           0};
-    gNetworkTerrain.SetFarLayers(*mNetworkScene, unitsPerPixel > (Net().mIsMetric ? 30 : 10));
     mNetworkScene->PaintScene(world, device, RasterOp::Copy, NoColour);
+}
+
+// Painting measures a scene's items when it first meets them; from then on several threads may paint it.
+void TMapWnd::MeasureScene() const {
+    QImage nothing(1, 1, QImage::Format_RGB32);
+    QPainter painter(&nothing);
+    QPainterDevice device(painter);
+    const int far = Tenfold(kWorldLimit);
+    mNetworkScene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
 }
 
 // ---- paper ----

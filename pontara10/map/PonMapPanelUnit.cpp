@@ -90,10 +90,8 @@ void TMapPanel6::SetScroll(int dx100, int dy100, int formerScale, bool paced, bo
     }
     if (paced) pace.start();
     const PointInfo before = ptScreen;
-    XScrollInc = std::max(ViewWidth(), 100);
-    YScrollInc = std::max(ViewHeight(), 100);
-    ptScreen.x += MulDiv(dx100, XScrollInc, 100);
-    ptScreen.y += MulDiv(dy100, YScrollInc, 100);
+    ptScreen.x += MulDiv(dx100, XScrollInc(), 100);
+    ptScreen.y += MulDiv(dy100, YScrollInc(), 100);
     if (nearRange) KeepNearRange();
     if (ptScreen != before || mMapPanelScale != formerScale) ViewChanged();
 }
@@ -103,13 +101,13 @@ void TMapPanel6::KeepNearRange() {
     const int margin = mMapPanelScale * 8;
     int& x = ptScreen.x;
     int& y = ptScreen.y;
-    if (!(x < GridRect.L && x > GridRect.r - XScrollInc)) {
-        x = std::min(x, GridRect.r - XScrollInc + margin);
+    if (!(x < GridRect.L && x > GridRect.r - XScrollInc())) {
+        x = std::min(x, GridRect.r - XScrollInc() + margin);
         x = std::max(x, GridRect.L - margin);
     }
-    if (!(y > GridRect.t && y < GridRect.b + YScrollInc)) {
+    if (!(y > GridRect.t && y < GridRect.b + YScrollInc())) {
         y = std::min(y, GridRect.t + margin);
-        y = std::max(y, GridRect.b + YScrollInc - margin);
+        y = std::max(y, GridRect.b + YScrollInc() - margin);
     }
 }
 
@@ -127,8 +125,8 @@ void TMapPanel6::StoreView() {
 
 void TMapPanel6::ZoomAroundCentre(int scale) {
     const int former = mMapPanelScale;
-    ptScreen.x += XScrollInc / 2;
-    ptScreen.y -= YScrollInc / 2;
+    ptScreen.x += XScrollInc() / 2;
+    ptScreen.y -= YScrollInc() / 2;
     mMapPanelScale = scale;
     SetScroll(-50, 50, former, false, false);
 }

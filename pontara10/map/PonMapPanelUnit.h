@@ -103,6 +103,8 @@ protected:
 private:
     int ViewWidth() const { return mMapPanelImage.width() * mMapPanelScale / 4; }
     int ViewHeight() const { return mMapPanelImage.height() * mMapPanelScale / 4; }
+    int XScrollInc() const { return std::max(ViewWidth(), 100); } // what a scroll by 100 percent moves
+    int YScrollInc() const { return std::max(ViewHeight(), 100); }
     void StoreView();
     void ZoomAroundCentre(int scale);
     void KeepNearRange();
@@ -117,8 +119,7 @@ private:
 
     int mMapPanelScale = 0;
     PointInfo ptScreen;
-    int XScrollInc = 100, YScrollInc = 100; // extent of the view
-    int PrevScale = 0;                      // 0: no former view
+    int PrevScale = 0; // 0: no former view
     PointInfo PrevPnt;
     eLineStat FLinestat = lsReady;
     bool shiftDown = false;

@@ -1,5 +1,7 @@
 #include "MapMainWindow.h"
+#include "PonMapSettingsFrm.h"
 #include "ScriptedPrompts.h"
+#include <QPushButton>
 #include <QTest>
 
 namespace {
@@ -79,6 +81,148 @@ TEST_F(MapWindow, AClickInvertsTheNodeAndOneBesideItRestoresThePicture) {
     Click(150, 120);
     EXPECT_EQ(map.SelectedNodeID(), 0);
     EXPECT_EQ(Picture(), before);
+}
+
+TEST_F(MapWindow, AnEditIsOneStepAndOneRefresh) {
+    DrawCrossing();
+    main.refreshes = 0;
+    Key('A');
+    Click(100, -150);
+    Click(100, 150);
+    EXPECT_EQ(main.refreshes, 1);
+    EXPECT_EQ(Count(true), 7);
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(Count(true), 4);
+}
+
+TEST_F(MapWindow, ANewStreetBeginsAtTheNodeOrARoundPlaceOfAStreetAndKeepsToTheAxesWithShift) {
+    DrawCrossing();
+    Key('A');
+    Click(104, 7);
+    Click(133, 150, Qt::LeftButton, Qt::ShiftModifier);
+    EXPECT_NE(net.NodeInPoint({100, 10, 0}), 0);
+    EXPECT_NE(net.NodeInPoint({104, 150, 0}), 0) << "straight up from the click";
+    Key('A');
+    Click(-300, -300);
+    Click(-250, -270);
+    EXPECT_EQ(Count(false), 7) << "shorter than one and a half radii";
+}
+
+TEST_F(MapWindow, MovesNodesWithTheEndsOfTheirStreetsAndDeletesThem) {
+    DrawCrossing();
+    const int crossing = Crossing();
+    Key('M');
+    Click(-300, 250);
+    EXPECT_EQ(panel.LineStat(), lsMove1) << "there is no node to move";
+    Click(0, 0);
+    Click(50, 60);
+    EXPECT_EQ(net.NodeInPoint({50, 60, 0}), crossing);
+    EXPECT_NE(net.NodeInPoint({250, 60, 0}), 0);
+
+    Click(50, 60);
+    Key(Key::Delete);
+    EXPECT_FALSE(net.NetNode(crossing) && net.NetNode(crossing)->NumberOfNotNilApproaches() == 4);
+    EXPECT_EQ(map.SelectedNodeID(), 0);
+}
+
+TEST_F(MapWindow, ALinkIsBentByItsHandlesInBothDirections) {
+    DrawCrossing();
+    Click(70, 0);
+    EXPECT_EQ(map.Selection(), msLink);
+    EXPECT_EQ(main.status, " (length: 200 ft.)");
+    const int node = map.SelectedNodeID();
+    map.RemoveCurvature1Click();
+    const TCApproach* link = net.NetNode(node)->GetApproach(map.SelectedApproachId());
+    ASSERT_TRUE(link->mApproachIsCurved);
+    const PointInfo handle = link->mBezierPoint1;
+
+    QTest::mouseMove(&panel, Pixel(handle.x, handle.y));
+    EXPECT_EQ(panel.LineStat(), lsCurvePoint);
+    Click(handle.x, handle.y);
+    EXPECT_EQ(panel.LineStat(), lsSetCurve1);
+    Click(60, 90);
+    link = net.NetNode(node)->GetApproach(map.SelectedApproachId());
+    EXPECT_EQ(std::pair(link->mBezierPoint1.x, link->mBezierPoint1.y), std::pair(60, 90));
+    EXPECT_EQ(std::pair(link->ReverseApp()->mBezierPoint2.x, link->ReverseApp()->mBezierPoint2.y), std::pair(60, 90));
+}
+
+TEST_F(MapWindow, BandsAndCtrlSelectSeveralNodes) {
+    DrawCrossing();
+    Drag(-230, -60, 60, 60);
+    EXPECT_EQ(map.Selection(), msMulti);
+    EXPECT_EQ(main.status, "2 Intersections selected");
+    Click(200, 0, Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_EQ(main.selected.Len(), 3);
+    Click(0, 0);
+    EXPECT_EQ(map.Selection(), msMulti) << "a click on one of them keeps them";
+    map.sbViewportClick();
+    Drag(-100, -100, 100, 100);
+    EXPECT_EQ(main.viewports.size(), 1u);
+    EXPECT_EQ(main.selected.Len(), 3);
+}
+
+// Only the strips that come into view are painted; nobody may see where they meet.
+TEST_F(MapWindow, ADraggedMapIsPaintedAsOneInPlace) {
+    DrawCrossing();
+    QTest::mousePress(&panel, Qt::MiddleButton, {}, Pixel(0, 0));
+    for (const QPoint& step : {QPoint(37, -20), QPoint(-90, 160), QPoint(-220, 75)}) {
+        QMouseEvent move(QEvent::MouseMove, Pixel(step.x(), step.y()), panel.mapToGlobal(Pixel(step.x(), step.y())), Qt::NoButton,
+                         Qt::MiddleButton, {});
+        QApplication::sendEvent(&panel, &move);
+    }
+    QTest::mouseRelease(&panel, Qt::MiddleButton, {}, Pixel(-220, 75));
+    EXPECT_EQ(panel.GetPoint(), (PointInfo{-400 + 220, 300 - 75, 0}));
+    const QImage dragged = Picture();
+    map.InvalidateMapScenes(true, true);
+    map.PaintMap();
+    EXPECT_EQ(dragged, Picture());
+}
+
+TEST_F(MapWindow, ZoomsThroughTidyScalesAndBack) {
+    const struct {
+        int from;
+        bool in;
+        int to;
+    } cases[] = {{10, true, 4}, {500, true, 340}, {2, true, 2}, {8, false, 16}, {100, false, 140}, {512, false, 512}};
+    for (const auto& c : cases) {
+        panel.SetPos({0, 0, 0}, c.from);
+        c.in ? panel.ZoomInClick() : panel.ZoomOutClick();
+        EXPECT_EQ(panel.GetScle(), c.to) << c.from;
+    }
+    panel.SetPos({-400, 300, 0}, 4);
+    panel.ZoomOutClick();
+    const PointInfo centre = panel.DPToLogPt({400, 300});
+    EXPECT_EQ(std::pair(centre.x, centre.y), std::pair(0, 0));
+    panel.ZoomPrevClick();
+    EXPECT_EQ(panel.GetScle(), 4);
+    EXPECT_EQ(panel.GetPoint(), (PointInfo{-400, 300, 0}));
+}
+
+TEST_F(MapWindow, LettersSwitchWhatTheMapShows) {
+    const struct {
+        char letter;
+        const char* button;
+    } cases[] = {{'#', "dxbNodeNumbers"}, {'D', "dxbDelaysGI"}, {'d', "dxbDelayLG"}, {'v', "dxbVolDiagBtn"}, {'?', ""}};
+    for (const auto& c : cases) {
+        main.switched.clear();
+        char character = c.letter;
+        map.FormKeyPress(character);
+        EXPECT_EQ(main.switched, c.button);
+    }
+}
+
+TEST_F(MapWindow, AskedScalesAreLimited) {
+    ScriptedPrompts prompts{{mrOk, "10"}};
+    Key('S', Qt::ShiftModifier);
+    EXPECT_EQ(panel.GetScle(), 2) << "50 feet an inch";
+}
+
+TEST_F(MapWindow, SettingsChangeColoursInOneStep) {
+    TMapSettings dialog(map.gNetworkTerrain, nullptr);
+    const QImage before = Picture();
+    dialog.findChildren<QPushButton*>().at(0)->click(); // classic colours
+    dialog.Apply();
+    EXPECT_NE(Picture(), before);
 }
 
 } // namespace
