@@ -9,12 +9,15 @@ TMapWnd* MapWnd = nullptr;
 TMapWnd::TMapWnd(IMainWindow& main) : TChildForm(main), MapPanel1(new TMapPanel6(this)), gNetworkTerrain(*main.FLoadedNetwork) {
     MapWnd = this;
     MapPanel1->setGeometry(rect());
+    gNetworkTerrain.LoadMapSettingsFromINI(false);
+    Net().undoMang.map = &gNetworkTerrain.settings;
     ShowStoredView();
     WirePanel();
     BuildMenus();
 }
 
 TMapWnd::~TMapWnd() {
+    Net().undoMang.map = nullptr;
     MapWnd = nullptr;
 }
 
@@ -96,7 +99,7 @@ void TMapWnd::UpdateUI() {
     }
     if (replaced) {
         gNetworkTerrain.SetNet(net);
-        gNetworkTerrain.settings = MapSettings(net.mIsMetric);
+        gNetworkTerrain.LoadMapSettingsFromINI(false);
     }
     if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS})) terrainIsStale = true;
     if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_NET_SETTINGS,
@@ -223,6 +226,10 @@ void TMapWnd::DrawSelection(const WorldInfo& world) const {
         break;
     case msLink:
         if (SelectedApproach()) DrawSelectedLink(world);
+        break;
+    case msSignal:
+        if (const TNode* node = gNetworkTerrain.DrawnNode(FSelectedNodeId); node && node->kind == DrawnKind::Signalised)
+            static_cast<const TSignalized*>(node)->HighlightLinkSignal(mSelectedApproachId, world);
         break;
     case msDetector:
         if (const TLink* link = SelectedLink(); link && lnSel < link->mLinkLanesNumberAtExit)

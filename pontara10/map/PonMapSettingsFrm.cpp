@@ -126,7 +126,7 @@ TMapSettings::TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner)
         FillMapSettings();
     });
     button("Defaults", [this] {
-        this->terrain.settings.UseBuiltIn(this->terrain.NetIsMetric());
+        this->terrain.UpdateToMapDefaults();
         FillMapSettings();
     });
     buttons->addStretch();

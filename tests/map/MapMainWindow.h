@@ -14,7 +14,6 @@ public:
         net.ClearUpdate();
         net.undoMang.Clear();
         map = new TMapWnd(*this);
-        net.undoMang.map = &map->gNetworkTerrain.settings;
         map->show();
         panel.show();
         map->FormPrepare(*this);
