@@ -14,6 +14,7 @@ TSNetwork::~TSNetwork() = default;
 
 void TSNetwork::clear() {
     TCalcNetwork::clear();
+    mDiagramScene.reset();
     SDWClose();
     mOpenedDamaged = false;
     undoMang.Clear();

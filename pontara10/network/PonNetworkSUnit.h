@@ -2,9 +2,13 @@
 #include "FileLock.h"
 #include "IntegerValuesList.h"
 #include "PonCalcNetworkUnit.h"
+#include "PonDXFUnit.h"
 #include "PonUndoUnit.h"
 
 struct LineInfo;
+class TCUnsig;
+class TSApproach;
+class TVolDiagram;
 
 enum SIM_DefaultsCategoryEnum { SIM_NET_DEFAULTS, SIM_DETECTOR_TEMPLATES };
 using SIM_DefaultsCategorySet = EnumSet<SIM_DefaultsCategoryEnum>;
@@ -20,6 +24,8 @@ public:
     virtual void FileOpened(const std::filesystem::path& /*file*/, bool /*readOnly*/) {}
     virtual int CurrentNode() const { return 0; }
     virtual void ConvertDrawnUnits(double /*lengthFactor*/) {}
+    // Brings the stop-control results of an unsignalised intersection up to date; false where there is no such analysis.
+    virtual bool PerformUnsigCalc(TCUnsig& /*intersection*/) { return false; }
 };
 
 // The network that is edited: transactions with undo, files with lock and recovery, edits from points of the map.
@@ -83,6 +89,13 @@ public:
     void DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCategorySet categories); // empty: the program's own
     void convertUnits(bool toMetric);
 
+    // What the map writes beside nodes and links (PonNetworkSUnit_Diagrams.cpp)
+    bool IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram, DirectionEnum& movement) const; // network units
+    void MakeDiagramScene(Colour text);
+    const TCUnsig* UnsignalisedResults(TCNode& node) const; // null for other nodes, and where there is no such analysis
+    void MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef style);
+    std::unique_ptr<SIM_Scene> mDiagramScene; // of the information labels; none until it is asked for
+
     void SaveCommonSettings() override;
     void LoadCommonSettings();
 
@@ -100,6 +113,10 @@ protected:
 private:
     IEditorHost& Editor() const { return static_cast<IEditorHost&>(Host()); }
     std::filesystem::path RecoveryPath() const;
+    void AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node, const std::string& text) const;
+    void AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TSApproach& approach, const std::string& text,
+                          bool alongLink) const;
+    std::string NodeInfoText(TCNode& node);
     void InsertIfOnLink(int newNode, int a, const PointInfo& point, int b);
     void SplitCrossedLinks(const LineInfo& line);
     void ConnectNodes(int start, int end, bool noBreak);

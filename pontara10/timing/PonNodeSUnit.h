@@ -107,3 +107,4 @@ void CalcIntersectionAdjustedFlows(TCIntersection& intersection);
 IntersectionICU* ICUOf(TCNode& node); // null for other nodes
 void CalcIntersectionICU(TCNode& intersection);
 char ICULevelOfService(double icu);
+char UnsigLOSByDelay(double seconds); // of stop-controlled movements and intersections

@@ -353,6 +353,13 @@ void CalcIntersectionICU(TCNode& intersection) {
     if (partner) partner->ICUTotal = icu->ICUTotal;
 }
 
+char UnsigLOSByDelay(double seconds) {
+    constexpr double kLongest[] = {10, 15, 25, 35, 50};
+    char letter = 'A';
+    for (const double longest : kLongest) letter = static_cast<char>(letter + (seconds > longest));
+    return letter;
+}
+
 char ICULevelOfService(double icu) {
     constexpr double kLimits[] = {0.55, 0.64, 0.73, 0.82, 0.91, 1.00, 1.09};
     return static_cast<char>('A' + (std::ranges::lower_bound(kLimits, icu) - std::begin(kLimits)));

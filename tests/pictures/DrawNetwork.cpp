@@ -1,9 +1,10 @@
-// Draws a part of a network as the map does: draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT]
+// Draws a part of a network as the map does: draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT [DIAGRAM INFO]]
 // NETWORK is a file, or one of: town fivelegs roundabout islands bends.
-// X and Y are the centre, FEET the width that is shown.
+// X and Y are the centre, FEET the width that is shown; DIAGRAM and INFO are numbers of eTextType and eGridInfo.
 #include "Junctions.h"
 #include "PonNetworkTerrain.h"
 #include "PonNodestUnit.h"
+#include "PonVolDiagramUnit.h"
 #include "QPainterDevice.h"
 #include "SmallTown.h"
 #include <cstdio>
@@ -16,7 +17,7 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     if (argc < 6) {
-        std::fprintf(stderr, "draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT]\n");
+        std::fprintf(stderr, "draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT [DIAGRAM INFO]]\n");
         return 2;
     }
     const int width = argc > 7 ? std::atoi(argv[6]) : 1400, height = argc > 7 ? std::atoi(argv[7]) : 900;
@@ -25,18 +26,23 @@ int main(int argc, char** argv) {
                                                                {"roundabout", MakeRoundabout},
                                                                {"islands", MakeIslands},
                                                                {"bends", MakeBends}};
-    TCNetwork net;
+    IEditorHost host;
+    TSNetwork net(host);
     if (const auto made = networks.find(argv[2]); made != networks.end())
         made->second(net);
-    else if (net.LoadFile(argv[2]) == TCNetwork::LoadResult::Failed)
+    else if (net.OpenFile(argv[2], true) == TSNetwork::OpenResult::Refused)
         return 1;
-    for (int id = 1; id <= net.mMaxNodeId; ++id)
-        if (TCNode* node = net.NetNode(id)) node->RecalcStage1(3);
+    net.mMapDiagramType = static_cast<uint8_t>(argc > 9 ? std::atoi(argv[8]) : ttNone);
+    net.mMapNodeInfoType = static_cast<uint8_t>(argc > 9 ? std::atoi(argv[9]) : giNone);
+    net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS); // calculates everything
+    net.RecalculateNetwork(true);
 
     SIM_NetworkTerrain terrain(net);
+    const MapDiagrams diagrams(terrain);
     terrain.MakeTerrainFromNetwork(true);
     SIM_Scene scene;
     terrain.MakeNetworkScene(scene, false);
+    net.MakeDiagramScene(terrain.settings.colours[0][miNodeNumbers]);
 
     QImage image(width, height, QImage::Format_RGB32);
     image.fill(QColor(0x7B, 0xE8, 0x70));
@@ -48,6 +54,7 @@ int main(int argc, char** argv) {
     WorldInfo world{left, top, left + feet * 10, top - feet * 10 * height / width, width, feet * 10, &device, 0};
     terrain.SetFarLayers(scene, feet > 10 * width);
     scene.PaintScene(world, device, RasterOp::Copy, NoColour);
+    net.mDiagramScene->PaintScene(world, device, RasterOp::Copy, NoColour);
     painter.end();
     return image.save(argv[1]) ? 0 : 1;
 }

@@ -1,0 +1,168 @@
+// What the map writes beside nodes and links: the labels of one kind of information, and the volume diagrams under a point.
+#include "IntegerGeometry.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
+#include "PonVolDiagramUnit.h"
+
+bool TSNetwork::IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram, DirectionEnum& movement) const {
+    diagram = nullptr;
+    movement = LN_NONE;
+    const PointInfo drawn{MulChk(point.x, 10), MulChk(point.y, 10), 0};
+    if (mMapDiagramType == ttNone) return false;
+    for (int id = 1; id <= mMaxNodeId; ++id) {
+        const TCNode* node = NetNode(id);
+        for (int d = 1; node && d <= 9; ++d) {
+            const TSApproach* approach = SApproach(*node, d);
+            auto* found = approach ? static_cast<TVolDiagram*>(approach->mApproachVolDiagram.get()) : nullptr;
+            if (found && found->HitTest(drawn, movement)) {
+                diagram = found;
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
+const TCUnsig* TSNetwork::UnsignalisedResults(TCNode& node) const {
+    auto* unsignalised = node.IsUnsig() ? static_cast<TCUnsig*>(&node) : nullptr;
+    return unsignalised && Editor().PerformUnsigCalc(*unsignalised) ? unsignalised : nullptr;
+}
+
+void TSNetwork::MakeDiagramScene(Colour text) {
+    mDiagramScene = std::make_unique<SIM_Scene>();
+    Host().Status("Generating Info Image");
+    const SceneRef layer = mDiagramScene->CreateAddLayer("Name", text);
+    const SceneRef style = mDiagramScene->CreateAddStyle("Names", 0, "Arial Narrow", false, false);
+    if (mMapNodeInfoType != giNone) MakeNodeInfoLabels(*mDiagramScene, layer, style);
+    Host().Status({});
+}
+
+// ---- places of the labels ----
+
+namespace {
+
+constexpr Colour kWhite = 0xFFFFFF, kPaleBlue = 0xE5D5B1;
+constexpr int kCentred = 33;
+
+PointInfo Tenfold(const PointInfo& point) {
+    return {MulChk(point.x, 10), MulChk(point.y, 10), 0};
+}
+
+} // namespace
+
+void TSNetwork::AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node,
+                                 const std::string& text) const {
+    scene.AddText(layer, style, LayerColour, Tenfold(node.mCNodePoint), 0, text, htNames * 10, kCentred,
+                  node.IsSignal() ? kWhite : kPaleBlue);
+}
+
+void TSNetwork::AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TSApproach& approach,
+                                 const std::string& text, bool alongLink) const {
+    if (text.empty()) return;
+    int height = htNames;
+    TSApproach::LinkPoint place = approach.GetPointOnLink(alongLink ? 40 : 50, 0);
+    if (alongLink) {
+        if (place.length < height * 12) height = std::max(place.length / 12, Round(height / 2.5));
+        place = approach.GetPointOnLink(40, -(height / 2));
+    }
+    int angle = ModCycle(90 - place.angle, 360);
+    if (angle > 100 && angle <= 280) angle = ModCycle(angle + 180, 360); // never upside down
+    scene.AddText(layer, style, LayerColour, Tenfold(place.point), angle, text, height * 10, kCentred, kWhite);
+}
+
+// ---- texts ----
+
+namespace {
+
+std::string CycleText(const TCTimePlan& plan) {
+    const char* mark = plan.TimePlanControlTypeIsActuated() ? "A" : plan.mFirstNodeIsMaster ? "*" : "";
+    return TenthsToStr(plan.mTimePlanCycle) + mark;
+}
+
+// Only an all-way stop has a delay of the whole intersection.
+std::string StopControlText(TCNode& node, bool letter) {
+    const TCUnsig* results = static_cast<TSNetwork&>(node.GetNodeNet()).UnsignalisedResults(node);
+    if (!results) return {};
+    if (results->UNS_IntType != uAllWay) return "U";
+    return letter ? std::string(1, UnsigLOSByDelay(results->mNodeDelay)) : FloatToStrErr(1, results->mNodeDelay);
+}
+
+std::string DelayText(TCNode& node, bool letter) {
+    if (node.IsUnsig()) return StopControlText(node, letter);
+    TSSignal* signal = AsSignal(&node);
+    if (!signal) return {};
+    double delay = 0;
+    std::string level;
+    signal->GetIntLOS(delay, level);
+    return letter ? level : FloatToStrErr(1, delay);
+}
+
+std::string ScoreText(TCNode& node) {
+    if (node.IsUnsig()) return StopControlText(node, false);
+    const TSSignal* signal = AsSignal(&node);
+    return signal && !signal->SPlan()->TimePlanControlTypeIsActuated() ? IntToAnsiStr(signal->CalcSignalNodeDelay()) : "";
+}
+
+} // namespace
+
+std::string TSNetwork::NodeInfoText(TCNode& node) {
+    const TCTimePlan* plan = node.Plan();
+    const std::string unsignalised = node.IsUnsig() ? "U" : "";
+    switch (mMapNodeInfoType) {
+    case giNodeNumber: return IntToAnsiStr(node.mNodeId);
+    case giCycles: return plan ? CycleText(*plan) : unsignalised;
+    case giNatCycles: return plan ? TenthsToStr(plan->mNaturalCycle) : unsignalised;
+    case giAverageDelay: return DelayText(node, false);
+    case giLOS: return DelayText(node, true);
+    case giZones: return node.NodeZoneName();
+    case giScore: return ScoreText(node);
+    case giLocks: return !plan ? "" : plan->mTimePlanIsLocked ? "Lk" : "Un";
+    case giICU:
+        if (!node.IsIntersection()) return {};
+        CalcIntersectionICU(node);
+        return FloatToStrErr(1, ICUOf(node)->ICUTotal * 100) + "%";
+    default: return {}; // the analyses of the later editions bring their own
+    }
+}
+
+// ---- labels ----
+
+void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef style) {
+    const eGridInfo kind = static_cast<eGridInfo>(mMapNodeInfoType);
+    const auto forNodes = [this](auto&& label) {
+        for (int id = 1; id <= mMaxNodeId; ++id)
+            if (TCNode* node = NetNode(id)) label(*node);
+    };
+    switch (kind) {
+    case giVolBal:
+        return forNodes([&](const TCNode& node) {
+            if (!node.IsIntersection()) return;
+            ForEachApproach(node, [&](const TSApproach& approach) {
+                int entry = 0;
+                if (node.FindNextIntersection(approach.mApproachId, entry, true) == 0) return;
+                const int gained = MulDiv(approach.ApproachExitVolume(false), 100 - approach.PercMidBlock, 100) -
+                                   approach.ApproachEntryVolume(false);
+                AddLinkInfoLabel(scene, layer, style, approach, (gained > 0 ? "+" : "") + IntToAnsiStr(gained), true);
+            });
+        });
+    case giLinkLength:
+    case giLinkSpeed:
+        return forNodes([&](const TCNode& node) {
+            if (!node.IsSignal()) return;
+            ForEachApproach(node, [&](const TSApproach& approach) {
+                const int value =
+                    kind == giLinkSpeed ? approach.mApproachSpeed : OverridableValue(approach.mInputApproachLinkDistance);
+                AddLinkInfoLabel(scene, layer, style, approach, mIsMetric ? TenthsToStr(value) : IntToAnsiStr(value), false);
+            });
+        });
+    case giNatCycles: CalcNatCycs(0); break;
+    case giAverageDelay:
+    case giLOS:
+    case giScore: CalcNetMOEs(0); break;
+    default: break;
+    }
+    forNodes([&](TCNode& node) {
+        if (const std::string text = NodeInfoText(node); !text.empty()) AddNodeInfoLabel(scene, layer, style, node, text);
+    });
+}

@@ -1,0 +1,106 @@
+#include "PonGrapHelpUnit.h"
+#include "PonNodeSUnit.h"
+#include "PonTIAVolumes.h"
+#include "PonVolDiagramUnit.h"
+#include <cmath>
+
+namespace {
+
+const std::string kError = "Err";
+
+bool IsStopControlled(const TCUnsig& node) {
+    return node.UNS_IntType == u2WayNS || node.UNS_IntType == u2WayEW || node.UNS_IntType == uAllWay;
+}
+
+} // namespace
+
+std::string TVolDiagram::RowText(int movement) const {
+    const bool isSignal = mVolDiagramApproach.Node().IsSignal();
+    if (Type() == ttSpeed) return SpeedText(movement);
+    TSLaneGroup& group = *mVolDiagramApproach.GetLG(movement);
+    switch (Type()) {
+    case ttVolumes: return IntToAnsiStr(group.GetVolSpec({VOL_ADJ_GROWTH}));
+    case ttSplit:
+    case ttGreen:
+    case ttYellow: return isSignal ? GreenText(group) : "";
+    case ttVC: return RatioText(group);
+    case ttDelay: return DelayText(group);
+    case ttPhase: return PhaseText(group);
+    case ttFlow: return IntToAnsiStr(GetTIAAdjustedFlow(group));
+    case ttLOS: {
+        if (!isSignal) return {};
+        DelayInfo delay;
+        group.CalcLGDelays(delay);
+        return delay.mTotalDelay < 0 || delay.mTotalDelay >= 1000 ? kError : std::string(1, DelayToLOS(delay.mTotalDelay));
+    }
+    default: return {};
+    }
+}
+
+std::string TVolDiagram::GreenText(const TSLaneGroup& group) const {
+    TGreenFlowPattern green;
+    group.MakeGreenArrayMD(green);
+    return TenthsToStr(Type() == ttSplit   ? green.FindFlowPatternTotalVolume()
+                       : Type() == ttGreen ? green.FindBeginPulse()
+                                           : green.FindEndPulse());
+}
+
+std::string TVolDiagram::SpeedText(int row) const {
+    const TSApproach& approach = mVolDiagramApproach;
+    if (approach.Node().GetLinkMainLanesNumber(approach.mApproachId, false) == 0) return {};
+    const bool metric = Net().mIsMetric;
+    if (row == LN_LEFT_TURN) return FixedToStr(approach.InputApproachLinkDistance(), metric ? 1 : 0) + (metric ? " m" : "'");
+    if (row == LN_THRU) return FixedToStr(approach.mApproachSpeed, 0);
+    return TenthsToStr(OverridableValue(approach.FTravelTime)) + " s";
+}
+
+std::string TVolDiagram::PhaseText(const TSLaneGroup& group) const {
+    if (!group.Signal()) {
+        const int control = mVolDiagramApproach.mApproachUnsigType;
+        if (!mVolDiagramApproach.Node().IsUnsig()) return {};
+        return control == UNSIGNAL_STOP ? "Stop" : control == UNSIGNAL_YIELD ? "Yield" : "";
+    }
+    std::string text;
+    for (const auto type : {SIM_PROTECTED, SIM_PERMITTED})
+        for (int i = 0; i < 4; ++i) {
+            const int phase = group.PhaseId(type, i);
+            if (phase < 0)
+                text += " Free";
+            else if (phase > 0)
+                text += type == SIM_PROTECTED ? "," + IntToAnsiStr(phase) : ",(" + IntToAnsiStr(phase) + ")";
+        }
+    return text.empty() ? text : text.substr(1);
+}
+
+std::string TVolDiagram::RatioText(TSLaneGroup& group) const {
+    TCNode& node = mVolDiagramApproach.Node();
+    if (node.IsSignal()) {
+        DelayInfo delay;
+        group.CalcLGDelays(delay);
+        group.CalcVCRatioAct(delay);
+        if (delay.x < 0) return kError;
+        bool left = false, right = false;
+        const int turnLane = group.CheckForDefactoLane(left, right);
+        return left || right ? FixedToStr(turnLane, 2) + (left ? "dl" : "dr") : FixedToStr(Round(delay.x * 100), 2);
+    }
+    const TCUnsig* results = Net().UnsignalisedResults(node);
+    if (!results) return {};
+    if (IsStopControlled(*results))
+        return group.uns_volCap < 0 || group.uns_volCap >= 9999 ? kError : FloatToStrErr(2, group.uns_volCap);
+    if (results->UNS_IntType != uCircle || group.mLaneGroupDirection != mVolDiagramApproach.FindPrimeDirection()) return {};
+    constexpr double mostCrossing = 1200; // vehicles per hour that the method covers
+    return FloatToStrErr(2, mVolDiagramApproach.UNS_Vc[1]) + (mVolDiagramApproach.UNS_VolCrossing > mostCrossing ? "*" : "");
+}
+
+std::string TVolDiagram::DelayText(TSLaneGroup& group) const {
+    TCNode& node = mVolDiagramApproach.Node();
+    const auto outside = [](double delay) { return delay < 0 || delay >= 1000; };
+    if (node.IsSignal()) {
+        DelayInfo delay;
+        group.CalcLGDelays(delay);
+        return outside(delay.mTotalDelay) ? kError : IntToAnsiStr(Round(delay.mTotalDelay));
+    }
+    const TCUnsig* results = Net().UnsignalisedResults(node);
+    if (!results || !IsStopControlled(*results)) return {};
+    return outside(group.UNS_Delay) ? kError : FloatToStrErr(1, group.UNS_Delay);
+}

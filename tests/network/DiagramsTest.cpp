@@ -1,0 +1,156 @@
+#include "EditorNetwork.h"
+#include "NetworkBuilder.h"
+#include "PonVolDiagramUnit.h"
+#include "RecordingPaintDevice.h"
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+// What a scene writes; world units are device units, up is up.
+struct Written {
+    std::string text;
+    int x, y;
+    bool operator==(const Written&) const = default;
+};
+std::vector<Written> Texts(const SIM_Scene& scene) {
+    constexpr int far = 100000;
+    RecordingPaintDevice device;
+    scene.PaintScene({-far, far, far, -far, 1, 1, nullptr, 0}, device, RasterOp::Copy, NoColour);
+    std::vector<Written> texts;
+    for (const auto& figure : device.figures)
+        if (figure.kind == RecordingPaintDevice::Kind::Text)
+            texts.push_back({figure.text, figure.points[0].x - far, far - figure.points[0].y});
+    return texts;
+}
+std::vector<std::string> Words(const SIM_Scene& scene) {
+    std::vector<std::string> words;
+    for (const Written& written : Texts(scene)) words.push_back(written.text);
+    return words;
+}
+
+//            12
+//             |
+//     11 ---- 1 ---- 2 (stop) ---- 14       900 ft from node to node
+//             |      |
+//            13     15
+struct Crossing {
+    Crossing() {
+        NetworkBuilder town(editor.net);
+        town.Signal(1, 0, 0);
+        town.Stop(2, 900, 0);
+        town.External(11, -900, 0);
+        town.External(12, 0, 900);
+        town.External(13, 0, -900);
+        town.External(14, 1800, 0);
+        town.External(15, 900, -900);
+        town.Street("Main Street", 35, {11, 1, 2, 14});
+        town.Street("Oak Avenue", 30, {12, 1, 13});
+        town.Street("Elm Lane", 30, {2, 15});
+        town.Connect();
+        town.Leg(1, "EB", {1, 120}, {2, 760}, {0, 80, true});
+        town.Leg(1, "WB", {1, 40}, {2, 700}, {0, 60, true});
+        for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
+        town.Leg(2, "EB", {0, 0}, {2, 900}, {0, 25, true});
+        town.Leg(2, "WB", {0, 30, true}, {2, 770}, {0, 0});
+        town.Leg(2, "NB", {1, 40}, {0, 0}, {0, 35, true});
+        town.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
+        editor.net.RecalculateNetwork(true);
+    }
+    TSApproach& Leg(int node, const char* name) { return *SApproach(*editor.net.NetNode(node), NetworkBuilder::Slot(name)); }
+
+    // The diagram of an approach that runs along the x axis to a stop bar at 0.
+    std::vector<Written> Diagram(TSApproach& approach, eTextType type) {
+        editor.net.mMapDiagramType = type;
+        TVolDiagram diagram(approach, {});
+        diagram.SetVolDiagramPosition(LineBetween({0, 0, 0}, {9000, 0, 0}), false);
+        SIM_Scene scene;
+        const SceneRef layer = scene.CreateAddLayer("14", 0),
+                       style = scene.CreateAddStyle("Names", 0, "Arial Narrow", false, false);
+        diagram.DrawVolDiagram(scene, layer, false, layer, style);
+        return Texts(scene);
+    }
+    std::vector<std::string> Rows(TSApproach& approach, eTextType type) {
+        std::vector<std::string> rows;
+        for (const Written& row : Diagram(approach, type)) rows.push_back(row.text);
+        return rows;
+    }
+    std::vector<std::string> Labels(eGridInfo kind) {
+        editor.net.mMapNodeInfoType = kind;
+        editor.net.MakeDiagramScene(0);
+        return Words(*editor.net.mDiagramScene);
+    }
+
+    EditorNetwork editor;
+};
+
+} // namespace
+
+TEST(Diagrams, EveryRowSaysWhatTheMapAsksFor) {
+    Crossing crossing;
+    TSApproach &east = crossing.Leg(1, "EB"), &minor = crossing.Leg(2, "NB");
+    EXPECT_THAT(crossing.Rows(east, ttVolumes), ElementsAre("120", "760", "80"));
+    // The left turn waits for gaps in the phase of the through traffic.
+    EXPECT_THAT(crossing.Rows(east, ttPhase), ElementsAre("4"));
+    EXPECT_THAT(crossing.Rows(minor, ttPhase), ElementsAre("Stop"));
+    // 35 s with 3.5 s of yellow and 0.5 s of red, after the 45 s of the other street
+    EXPECT_THAT(crossing.Rows(east, ttSplit), ElementsAre("31"));
+    EXPECT_THAT(crossing.Rows(east, ttGreen), ElementsAre("45"));
+    EXPECT_THAT(crossing.Rows(east, ttYellow), ElementsAre("76"));
+    // 900 ft at 35 mph, 51.3 ft/s
+    EXPECT_THAT(crossing.Rows(east, ttSpeed), ElementsAre("900'", "35", "17.5 s"));
+    EXPECT_THAT(crossing.Rows(crossing.Leg(11, "WB"), ttVolumes), ElementsAre()); // leaves the network
+    EXPECT_THAT(crossing.Rows(east, ttNone), ElementsAre());
+}
+
+TEST(Diagrams, RowsLieBesideTheStopBarAndAnswerTheMouse) {
+    Crossing crossing;
+    TSApproach& east = crossing.Leg(1, "EB");
+    crossing.editor.net.mMapDiagramType = ttVolumes;
+    auto owned = std::make_unique<TVolDiagram>(east, TVolDiagram::Map{});
+    TVolDiagram& diagram = *owned;
+    east.mApproachVolDiagram = std::move(owned);
+    const LineInfo line = LineBetween({0, 0, 0}, {9000, 0, 0});
+
+    // Three rows of 400; an arrow of 300 and three digits of 240
+    diagram.SetVolDiagramPosition(line, false);
+    EXPECT_EQ(diagram.mMapDiagramHeight, 1200);
+    EXPECT_EQ(diagram.mMapDiagramLength, 1020);
+    struct Click {
+        int x, y; // network units
+        DirectionEnum movement;
+    };
+    const auto check = [&](std::initializer_list<Click> clicks) {
+        for (const Click& click : clicks) {
+            TVolDiagram* hit = nullptr;
+            DirectionEnum movement = LN_NONE;
+            EXPECT_EQ(crossing.editor.net.IsPointOnDiagram({click.x, click.y, 0}, hit, movement), click.movement != LN_NONE);
+            EXPECT_EQ(movement, click.movement) << click.x << ", " << click.y;
+            EXPECT_EQ(hit, click.movement != LN_NONE ? &diagram : nullptr);
+        }
+    };
+    check({{-50, -20, LN_LEFT_TURN}, {-50, -60, LN_THRU}, {-50, -100, LN_RIGHT_TURN}, {-50, 20, LN_NONE}, {-103, -60, LN_NONE}});
+    diagram.SetVolDiagramPosition(line, true); // on the other side the left turn is the farthest
+    check({{-50, 100, LN_LEFT_TURN}, {-50, 20, LN_RIGHT_TURN}, {-50, -20, LN_NONE}});
+    crossing.editor.net.mMapDiagramType = ttNone;
+    check({{-50, 100, LN_NONE}});
+}
+
+TEST(Diagrams, NodesAndLinksAreLabelled) {
+    Crossing crossing;
+    EXPECT_THAT(crossing.Labels(giNodeNumber), ElementsAre("1", "2", "11", "12", "13", "14", "15"));
+    TCTimePlan& plan = *crossing.editor.net.NetNode(1)->Plan();
+    plan.mFirstNodeIsMaster = 1;
+    EXPECT_THAT(crossing.Labels(giCycles), ElementsAre("80*", "U"));
+    plan.mTimePlanControlType = ACTUATED_CONTROLLER_TYPE;
+    EXPECT_THAT(crossing.Labels(giCycles), ElementsAre("80A", "U"));
+    EXPECT_THAT(crossing.Labels(giLocks), ElementsAre("Un"));
+    // 760 + 60 + 90 leave node 1 for node 2, where 925 arrive; 770 + 40 against 800 the other way
+    EXPECT_THAT(crossing.Labels(giVolBal), UnorderedElementsAre("+15", "-10"));
+    EXPECT_THAT(crossing.Labels(giLinkLength), ElementsAre("900", "900", "900", "900"));
+    crossing.editor.net.mIsMetric = 1;
+    EXPECT_THAT(crossing.Labels(giLinkLength), ElementsAre("90", "90", "90", "90"));
+    EXPECT_THAT(crossing.Labels(giNone), ElementsAre());
+}
