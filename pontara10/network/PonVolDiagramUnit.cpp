@@ -185,25 +185,3 @@ void TVolDiagram::ShowHotSpot(DirectionEnum movement, WorldInfo world) const {
     DrawWorldPolygon(world, corners);
     device.SetPen({.colour = 0, .width = 0, .operation = RasterOp::Copy});
 }
-
-// ---- the map's hook ----
-
-void MapDiagrams::DrawVolumeDiagram(TLink& link, SIM_Scene& scene) {
-    const SIM_NetworkTerrain& terrain = **map;
-    auto& approach = static_cast<TSApproach&>(*link.mLinkApproach);
-    if (!approach.mApproachVolDiagram) approach.mApproachVolDiagram = std::make_unique<TVolDiagram>(approach, map);
-    auto& diagram = static_cast<TVolDiagram&>(*approach.mApproachVolDiagram);
-    if (!terrain.settings.visible[miArrowDiagrams] || !diagram.IsShown()) return;
-    bool reversed = false;
-    diagram.SetVolDiagramPosition(link.FindVolDiagramLineInfo(-1, reversed), approach.mVolDiagramSwitchPosition);
-    if (link.mBuiltOutgoingRTIsland)
-        diagram.mVolDiagramSetBackDr = link.mLinkExitToNode - link.mDownRTIToNodeDist;
-    else if (approach.Node().IsUnsig() && approach.mApproachUnsigType != UNSIGNAL_FREE)
-        diagram.mVolDiagramSetBackDr = -2 * terrain.Sizes().TurnCurveSize; // the sign stands beside the stop bar
-    diagram.DrawVolDiagram(scene, terrain.mLayers[miArrowDiagrams], terrain.settings.visible[miBackground],
-                           terrain.mLayers[miBackground], terrain.mDiagramTextStyle);
-}
-
-void MapDiagrams::PrepareDiagrams(TCNetwork& network) {
-    network.CalcNetMOEs(0);
-}

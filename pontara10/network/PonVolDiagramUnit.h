@@ -73,20 +73,3 @@ private:
     Map map;
     int rowHeight = 400;
 };
-
-// Brings the approaches of the editor's drawn network their diagrams, and draws them with it.
-class MapDiagrams : public ITerrainHooks {
-public:
-    explicit MapDiagrams(SIM_NetworkTerrain& terrain) : map(std::make_shared<SIM_NetworkTerrain* const>(&terrain)) {
-        terrain.hooks = this;
-    }
-    ~MapDiagrams() override { (*map)->hooks = nullptr; }
-    MapDiagrams(const MapDiagrams&) = delete;
-    MapDiagrams& operator=(const MapDiagrams&) = delete;
-
-    void DrawVolumeDiagram(TLink& link, SIM_Scene& scene) override;
-    void PrepareDiagrams(TCNetwork& network) override;
-
-private:
-    std::shared_ptr<SIM_NetworkTerrain* const> map;
-};

@@ -108,6 +108,10 @@ public:
         std::array<PointInfo, 4> box;
     };
     bool FindNameCoords(double relStation, NamePlace& place) const; // -1 takes the stored station
+    struct NameMove { // how far the name gives way to others while the user has not placed it
+        double along = 0;
+        bool across = false; // to the other side of the street
+    } mNameMove;
     LineInfo FindVolDiagramLineInfo(double relStation, bool& reversed) const;
 
     void InreaseLinkPedestrianNumber(int pedestrians) { mLinkPedestrianNumber = std::max(mLinkPedestrianNumber, pedestrians); }
@@ -179,7 +183,7 @@ protected:
     void AddDoubleLineToScene(SIM_Scene& scene, const PointInfo& from, const PointInfo& to) const;
     void AddLaneArrowsToScene(SIM_Scene& scene, int lane) const;
     void AddStopBars(SIM_Scene& scene) const;
-    void AddStreetNameToScene(SIM_Scene& scene) const;
+    void AddStreetNameToScene(SIM_Scene& scene);
     void AddFreeLeftCurb(SIM_Scene& scene) const;
     void AddDetectorToScene(SIM_Scene& scene, int width, const LineInfo& line) const;
     void AddRTIslandSurfaceToScene(SIM_Scene& scene) const;

@@ -264,7 +264,9 @@ bool TLink::FindNameCoords(double relStation, NamePlace& place) const {
             return false;
         }
     }
-    const double station = relStation >= -0.5 && relStation <= 0.5 ? relStation : mLinkApproach->mStreetNameRelStation;
+    const bool given = relStation >= -0.5 && relStation <= 0.5;
+    const double station = given ? relStation : mLinkApproach->mStreetNameRelStation + mNameMove.along;
+    const bool over = (mLinkApproach->mStreetNameOverLink != 0) != (!given && mNameMove.across);
     const LineInfo line = GetPointLineInfo(station + 0.5);
     place.angle = ModCycle(-LineAngleDeg(line) - 90, 360);
     place.reversed = place.angle >= 91 && place.angle <= 269;
@@ -272,8 +274,7 @@ bool TLink::FindNameCoords(double relStation, NamePlace& place) const {
 
     const int height = Terrain().settings.sizes[miStreetNames];
     const int own = mLinkExitRightCurbeOffset, others = reverse ? reverse->mLinkExitRightCurbeOffset : 0;
-    int offset =
-        mLinkApproach->mStreetNameOverLink ? height + (place.reversed ? others : own) : -height - (place.reversed ? own : others);
+    int offset = over ? height + (place.reversed ? others : own) : -height - (place.reversed ? own : others);
     if (place.reversed) offset = -offset;
     place.point = StationToPoint(line, {0, offset});
     const int boxHeight = Round(1.2 * height), halfWidth = Round(0.55 * height * static_cast<double>(place.name.size())) / 2;
@@ -283,10 +284,10 @@ bool TLink::FindNameCoords(double relStation, NamePlace& place) const {
     return true;
 }
 
-void TLink::AddStreetNameToScene(SIM_Scene& scene) const {
-    NamePlace place;
-    if (!FindNameCoords(-1, place)) return;
+void TLink::AddStreetNameToScene(SIM_Scene& scene) {
     const SIM_NetworkTerrain& terrain = Terrain();
+    NamePlace place;
+    if ((terrain.hooks && !terrain.hooks->FindRoomForName(*this)) || !FindNameCoords(-1, place)) return;
     if (terrain.settings.visible[miBackground])
         scene.AddBackgroundPolygon(terrain.mLayers[miBackground], LayerColour, place.box, 4);
     scene.AddText(terrain.mLayers[miStreetNames], terrain.mStreetNameTextStyle, LayerColour, place.point, place.angle, place.name,

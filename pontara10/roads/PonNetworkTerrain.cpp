@@ -189,8 +189,7 @@ void SIM_NetworkTerrain::ClearLayers() {
 
 void SIM_NetworkTerrain::MakeNetworkScene(SIM_Scene& scene, bool print) {
     SetupLayers(scene, print);
-    const int diagram = mNetwork->mMapDiagramType;
-    if (hooks && (diagram == ttVC || diagram == ttDelay || diagram == ttLOS)) hooks->PrepareDiagrams(*mNetwork);
+    if (hooks) hooks->PrepareDiagrams(*mNetwork);
     for (const int elevation : mElevationsList) MakeNetworkSceneAtElevation(scene, elevation, print);
     ClearLayers();
     RectInfo extent;

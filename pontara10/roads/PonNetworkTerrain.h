@@ -21,8 +21,9 @@ public:
     virtual ~ITerrainHooks() = default;
     virtual void NodeUpdated(TNode&) {}
     virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; } // none: the editor's
+    virtual void PrepareDiagrams(TCNetwork&) {} // before a scene is made
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
-    virtual void PrepareDiagrams(TCNetwork&) {} // before a scene that shows delays, levels of service or v/c
+    virtual bool FindRoomForName(TLink&) { return true; } // may set the link's mNameMove; false leaves the name out
 };
 
 // The drawn network: a drawn node for every stored one, with its streets, lanes and paths. World units are ten times the

@@ -1,4 +1,5 @@
 #include "EditorNetwork.h"
+#include "MapDiagrams.h"
 #include "NetworkBuilder.h"
 #include "PonVolDiagramUnit.h"
 #include "RecordingPaintDevice.h"
@@ -136,6 +137,26 @@ TEST(Diagrams, RowsLieBesideTheStopBarAndAnswerTheMouse) {
     check({{-50, 100, LN_LEFT_TURN}, {-50, 20, LN_RIGHT_TURN}, {-50, -20, LN_NONE}});
     crossing.editor.net.mMapDiagramType = ttNone;
     check({{-50, 100, LN_NONE}});
+}
+
+TEST(Diagrams, StreetNamesGiveWay) {
+    Crossing crossing;
+    crossing.editor.net.mMapDiagramType = ttVolumes;
+    SIM_NetworkTerrain terrain(crossing.editor.net);
+    const MapDiagrams diagrams(terrain);
+    terrain.MakeTerrainFromNetwork(false);
+    const auto timesWritten = [&](const std::string& name) {
+        SIM_Scene scene;
+        terrain.MakeNetworkScene(scene, false);
+        return std::ranges::count(Words(scene), name);
+    };
+    EXPECT_EQ(timesWritten("Main Street"), 3);
+    // 770 ft of text between two intersections 900 ft apart
+    TSApproach& between = crossing.Leg(2, "EB");
+    between.mApproachName = "Main Street by the Old Docks";
+    EXPECT_EQ(timesWritten(between.mApproachName), 0);
+    between.mStreetNameRelStation = 0.01; // the user wants it there
+    EXPECT_EQ(timesWritten(between.mApproachName), 1);
 }
 
 TEST(Diagrams, NodesAndLinksAreLabelled) {
