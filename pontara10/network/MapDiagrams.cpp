@@ -90,8 +90,10 @@ bool MapDiagrams::FindRoomForName(TLink& link) {
         return true;
     };
     if (placedByUser) return take();
-    // A moved name still ends before the street does.
-    const double roomAlong = 0.5 - 0.5 * LineBetween(place.box[0], place.box[3]).length / std::max(link.mLinkLength, 1);
+    // A name that has to move still ends before the street does; between two intersections every name does.
+    const int length = LineBetween(place.box[0], place.box[3]).length;
+    const double roomAlong = 0.5 - 0.5 * length / std::max(link.mLinkLength, 1);
+    if (link.mOwnerTObject->IsIntersection() && link.UpstreamNode()->IsIntersection() && length > link.mLinkLength) return false;
     for (const bool across : {false, true})
         for (const double along : kSteps) {
             if (along != 0 && std::abs(along) > roomAlong) continue;

@@ -9,12 +9,17 @@ struct LineInfo;
 class TCUnsig;
 class TSApproach;
 class TVolDiagram;
+class SIM_ReportRows;
 
 enum SIM_DefaultsCategoryEnum { SIM_NET_DEFAULTS, SIM_DETECTOR_TEMPLATES };
 using SIM_DefaultsCategorySet = EnumSet<SIM_DefaultsCategoryEnum>;
 
 enum eSetAllOpt { soEven, soOdd, soLeft, soRight };
 using sSetAllOpts = EnumSet<eSetAllOpt>;
+
+// The end of a link whose signal is taken at its natural cycle instead of its present timing.
+enum eHereOrThere { SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE };
+using sHereOrThere = EnumSet<eHereOrThere>;
 
 // What the editor's network asks of the main program beyond what every network may ask.
 class IEditorHost : public INetworkHost {
@@ -96,6 +101,11 @@ public:
     void MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef style);
     std::unique_ptr<SIM_Scene> mDiagramScene; // of the information labels; none until it is asked for
 
+    // How much signals at the two ends of a link gain from a common timing (PonNetworkSUnit_CoordFactors.cpp). It is kept in
+    // both approaches of the link.
+    void UpdateApproachCoordFactor(int node, int approach, sHereOrThere natural, SIM_ReportRows* report = nullptr);
+    void UpdateNodeApproachesCoordFactors(const std::string& zones);
+
     void SaveCommonSettings() override;
     void LoadCommonSettings();
 
@@ -116,6 +126,7 @@ private:
     void AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node, const std::string& text) const;
     void AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TSApproach& approach, const std::string& text,
                           bool alongLink) const;
+    void AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef style, bool natural);
     std::string NodeInfoText(TCNode& node);
     void InsertIfOnLink(int newNode, int a, const PointInfo& point, int b);
     void SplitCrossedLinks(const LineInfo& line);

@@ -3,6 +3,7 @@
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTimePlansUnit.h"
+#include "TrialTiming.h"
 #include <algorithm>
 
 namespace {
@@ -194,62 +195,6 @@ int TSTimePlan::CycleTargetPercentile(int cycle) {
 }
 
 namespace {
-
-// Keeps a plan and what its signals compute while timings are tried out, and puts everything back on every way out. The
-// objects stay the same ones: whoever points at an approach or a phase still may.
-class TrialTiming {
-public:
-    explicit TrialTiming(TSTimePlan& timePlan) : plan(timePlan), planBlock(timePlan), planResults(timePlan) {
-        for (int phase = 1; phase <= kMaxPhaseId; ++phase)
-            if (const TSPhase* object = plan.GetPhaseObject(phase)) phases.push_back({phase, *object, object->actinfo});
-        for (TSSignal* signal : plan.Signals()) {
-            signals.push_back({signal, signal->mNodeCurChanges, signal->mSignal_NeedsMOE, signal->mSignal_NeedsRecalc});
-            ForEachApproach(*signal, [&](TSApproach& approach) { approaches.push_back({&approach, approach}); });
-            ForEachLaneGroup(*signal, [&](TSLaneGroup& group) { groups.emplace_back(&group, LaneGroupState(group)); });
-        }
-    }
-    ~TrialTiming() {
-        static_cast<TimePlanBlock&>(plan) = planBlock;
-        static_cast<TimePlanResults&>(plan) = planResults;
-        for (const Phase& kept : phases)
-            if (TSPhase* object = plan.GetPhaseObject(kept.id)) {
-                static_cast<PhaseBlock&>(*object) = kept.block;
-                object->actinfo = kept.actinfo;
-            }
-        for (const Signal& kept : signals) {
-            kept.signal->mNodeCurChanges = kept.changes;
-            kept.signal->mSignal_NeedsMOE = kept.needsMOE;
-            kept.signal->mSignal_NeedsRecalc = kept.needsRecalc;
-        }
-        for (const Approach& kept : approaches) static_cast<ApproachBlock&>(*kept.approach) = kept.block;
-        for (const auto& [group, state] : groups) state.RestoreTo(*group);
-    }
-    TrialTiming(const TrialTiming&) = delete;
-    TrialTiming& operator=(const TrialTiming&) = delete;
-
-private:
-    struct Phase {
-        int id;
-        PhaseBlock block;
-        IndexedArray<TActInfo, 1, 6> actinfo;
-    };
-    struct Signal {
-        TSSignal* signal;
-        ChangeEnumsSet changes;
-        bool needsMOE, needsRecalc;
-    };
-    struct Approach {
-        TSApproach* approach;
-        ApproachBlock block;
-    };
-    TSTimePlan& plan;
-    const TimePlanBlock planBlock;
-    const TimePlanResults planResults;
-    std::vector<Phase> phases;
-    std::vector<Signal> signals;
-    std::vector<Approach> approaches;
-    std::vector<std::pair<TSLaneGroup*, LaneGroupState>> groups;
-};
 
 constexpr double kWorstScore = 1e101;
 

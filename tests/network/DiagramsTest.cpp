@@ -1,9 +1,12 @@
 #include "EditorNetwork.h"
 #include "MapDiagrams.h"
 #include "NetworkBuilder.h"
+#include "PonReportRows.h"
 #include "PonVolDiagramUnit.h"
 #include "RecordingPaintDevice.h"
 #include <gmock/gmock.h>
+#include <map>
+#include <sstream>
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -174,4 +177,52 @@ TEST(Diagrams, NodesAndLinksAreLabelled) {
     crossing.editor.net.mIsMetric = 1;
     EXPECT_THAT(crossing.Labels(giLinkLength), ElementsAre("90", "90", "90", "90"));
     EXPECT_THAT(crossing.Labels(giNone), ElementsAre());
+}
+
+TEST(CoordFactors, AddUpWhatACommonTimingBrings) {
+    EditorNetwork editor;
+    NetworkBuilder town(editor.net);
+    town.Signal(1, 0, 0);
+    town.Signal(2, 900, 0);
+    for (const auto& [id, x, y] : std::vector<std::array<int, 3>>{
+             {11, -900, 0}, {12, 0, 900}, {13, 0, -900}, {14, 1800, 0}, {15, 900, 900}, {16, 900, -900}})
+        town.External(id, x, y);
+    town.Street("Main Street", 35, {11, 1, 2, 14});
+    town.Street("Oak Avenue", 30, {12, 1, 13});
+    town.Street("Elm Lane", 30, {15, 2, 16});
+    town.Connect();
+    for (const int id : {1, 2}) {
+        for (const char* leg : {"EB", "WB"}) town.Leg(id, leg, {0, 0}, {2, 1200}, {0, 0});
+        for (const char* leg : {"NB", "SB"}) town.Leg(id, leg, {0, 0}, {1, 100}, {0, 0});
+    }
+    town.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {4, 50}, {6, 30}, {8, 50}});
+    town.Timing(2, PRETIMED_CONTROLLER_TYPE, 0, {{2, 20}, {4, 40}, {6, 20}, {8, 40}});
+    editor.net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
+    editor.net.RecalculateNetwork(true);
+
+    const int west = NetworkBuilder::Slot("WB"), east = NetworkBuilder::Slot("EB");
+    SIM_ReportRows rows;
+    editor.net.UpdateApproachCoordFactor(1, west, {}, &rows);
+    std::map<std::string, std::string> values; // the second column by the first
+    for (int i = 0; i < rows.UsedRows(); ++i) {
+        std::istringstream row(rows.Row(i));
+        std::string name, value;
+        std::getline(row, name, '\t');
+        std::getline(row, value, '\t');
+        values[name] = value;
+    }
+    EXPECT_EQ(values["CF1"], "82");                   // 17.5 s from signal to signal: 100 - 135 / 7.6
+    EXPECT_EQ(values["Av, volume adjustment"], "20"); // more than 2200 vehicles an hour
+    EXPECT_EQ(values["Cycle Length Increase"], "20"); // from 60 s to the 80 s of the other signal
+    EXPECT_EQ(values["Ac, Cycle Adjustment"], "-10");
+    const int factor = SApproach(*editor.net.NetNode(1), west)->mApproachCoordFactor;
+    EXPECT_EQ(factor, 82 + 20 - 10 + std::stoi(values["Ap, platoon adjustment"]));
+    EXPECT_EQ(SApproach(*editor.net.NetNode(2), east)->mApproachCoordFactor, factor);
+
+    // Trying the natural cycles leaves the timings, and what follows from them, as they were.
+    editor.net.CalcNatCycs(0);
+    editor.net.UpdateApproachCoordFactor(1, west, {SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE});
+    EXPECT_EQ(editor.net.NetNode(1)->Plan()->mTimePlanCycle, 800);
+    editor.net.UpdateApproachCoordFactor(1, west, {});
+    EXPECT_EQ(SApproach(*editor.net.NetNode(1), west)->mApproachCoordFactor, factor);
 }

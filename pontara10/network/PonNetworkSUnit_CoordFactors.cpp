@@ -1,0 +1,191 @@
+// Coordinatability: travel time or storage between two signals, how their traffic arrives, how much it is, and what a common
+// cycle would cost them.
+#include "PonGrapHelpUnit.h"
+#include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
+#include "PonReportRows.h"
+#include "TrialTiming.h"
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+struct SignalEnd {
+    TSSignal& signal;
+    TSApproach& approach; // that comes from the other end
+    TSTimePlan& Plan() const { return *signal.SPlan(); }
+    std::string CrossStreet() const { return signal.GetApproachName(approach.CrossLink()); }
+};
+
+// A signal that runs alone at its natural cycle, as long as this lives.
+class NaturalTiming {
+public:
+    explicit NaturalTiming(TSTimePlan& plan) : before(plan, TrialTiming::Departures::Change) {
+        plan.mTimePlanIsLocked = 0;
+        plan.UpdateTimePlanControllerType(false);
+        plan.OptimizeSplits(plan.mNaturalCycle);
+        plan.RecalcFloatDeparts();
+    }
+
+private:
+    TrialTiming before;
+};
+
+class CoordFactor {
+public:
+    CoordFactor(SignalEnd first, SignalEnd second, SIM_ReportRows* rows) : here(first), there(second), report(rows) {}
+
+    int Calculate() {
+        if (report) {
+            report->Clear();
+            report->title = "Link: " + here.signal.GetApproachName(here.approach.mApproachId) + ", " + here.CrossStreet() +
+                            " to " + there.CrossStreet();
+            report->NoColumnHeader();
+            report->AddCurRowFormat(lfNewSection);
+        }
+        Row("Variable", "Value", "Comments");
+        const int travel = TravelPart(), storage = StoragePart(); // in the order of the report
+        const int platoons = PlatoonPart(), volume = VolumePart(), cycle = CyclePart();
+        const int factor = std::max(travel, storage) + cycle + volume + platoons;
+        Row("CF, Coordinatability Factor", IntToAnsiStr(factor),
+            factor > 70   ? "Coordination definitely recommended"
+            : factor > 50 ? "Coordination probably recommended"
+            : factor > 30 ? "Coordination probably not recommended"
+                          : "Coordination definitely not recommended");
+        return factor;
+    }
+
+private:
+    void Row(const std::string& name, const std::string& value, const std::string& comment = {}) const {
+        if (report) report->AddRowString(name + "\t" + value + (comment.empty() ? "" : "\t" + comment));
+    }
+    int Part(const char* name, int value) const {
+        Row(name, IntToAnsiStr(value));
+        return value;
+    }
+
+    int TravelPart() {
+        constexpr int kNear = 40, kFar = 800; // tenths of a second
+        const int time = here.signal.GetTimeDistEx(here.approach.mApproachId, distance, false);
+        Row("Travel Time (s)", IntToAnsiStr(time / 10),
+            time <= kNear  ? "Distance small enough to require coordination"
+            : time <= kFar ? "Travel Time okay For Coordination"
+                           : "Travel Time too far for coordination");
+        return Part("CF1", time <= kNear ? 100 : time <= kFar ? 100 - MulDiv(time - kNear, 100, kFar - kNear) : 0);
+    }
+
+    // How much of the link the vehicles of one cycle fill.
+    int StoragePart() const {
+        const TCNetwork& net = here.signal.GetNodeNet();
+        const int room = std::max(distance - (net.mIsMetric ? 450 : 150), 1);
+        double fullest = 0;
+        for (const SignalEnd& end : {here, there})
+            ForEachLaneGroup(end.approach, [&](const TSLaneGroup& group) {
+                const int64_t queue = int64_t{net.mVehLength} * group.mLGTotalVolume * end.Plan().mTimePlanCycle / 36000;
+                fullest = std::max(fullest, double(queue) / (double(std::max<int>(group.mLaneGroupLanesNumber, 1)) * room));
+            });
+        Row("Traffic / Storage Space", FixedToStr(Round(100 * fullest), 2),
+            fullest > 0.8 ? "Traffic exceeds 80% of storage, coordination needed" : "Storage Space is adequate");
+        return Part("CF2", fullest <= 1 ? Round(100 * fullest) : 100);
+    }
+
+    static int PlatoonShare(const SignalEnd& end) {
+        const int volume = end.approach.ApproachExitVolume(true);
+        if (volume <= 0) return 1;
+        TCNetwork& net = end.signal.GetNodeNet();
+        TInpFlow inputs(net);
+        bool changed = false, actuated = false;
+        inputs.FindInputs(net, 0, end.approach, 0, true, changed);
+        const TCNode* upstream = inputs.FindMax(net, actuated);
+        if (!upstream || !upstream->Plan()) return 1;
+        TFlowPattern arrivals;
+        inputs.GetArrivalFlow(volume, SIM_50_TH_PERCENTILE, upstream->Plan()->mTimePlanCycle, arrivals, false, true, kFlowPasses);
+        return arrivals.GetFlowPulseVariance();
+    }
+
+    int PlatoonPart() const {
+        const int share = std::clamp(std::max(PlatoonShare(here), PlatoonShare(there)), 45, 100);
+        Row("Proportion of Traffic In Platoon", FixedToStr(share, 2),
+            share < 55   ? "Traffic even across cycle, coordination not appropriate"
+            : share < 80 ? "Traffic moderately platooned"
+                         : "Traffic heavily platooned, coordination is appropriate");
+        return Part("Ap, platoon adjustment", 10 - MulDiv(100 - share, 30, 55));
+    }
+
+    int VolumePart() const {
+        const int volume = here.approach.ApproachExitVolume(true) + there.approach.ApproachExitVolume(true);
+        Row("Main Street Volume (vph)", IntToAnsiStr(volume),
+            volume < 500    ? "Low Volumes, coordination is lower priority"
+            : volume < 1000 ? "Moderate Volumes"
+                            : "High Volumes, coordination is high priority");
+        return Part("Av, volume adjustment", volume < 1200   ? MulDiv(10, volume - 700, 500)
+                                             : volume < 2200 ? MulDiv(5, volume - 200, 500)
+                                                             : 20);
+    }
+
+    static int RunningCycle(const TSTimePlan& plan) {
+        if (!plan.TimePlanControlTypeIsActuated()) return plan.mTimePlanCycle;
+        int sum = 0;
+        for (int scenario = 1; scenario <= kScenarios; ++scenario) {
+            int start = 0;
+            sum += plan.actCycles[scenario] - plan.GetDwellTime(scenario, start);
+        }
+        return MulDiv(sum, 1, kScenarios);
+    }
+
+    int CyclePart() const {
+        const int first = RunningCycle(here.Plan()), second = RunningCycle(there.Plan());
+        const int common = std::max(here.Plan().mTimePlanCycle, there.Plan().mTimePlanCycle);
+        const auto increase = [common](int cycle) { return (cycle > common / 2 ? common : common / 2) - cycle; };
+        const int both = increase(first) + increase(second);
+        Row("Cycle Length", TenthsToStr(first), "at " + here.CrossStreet());
+        Row("Cycle Length", TenthsToStr(second), "at " + there.CrossStreet());
+        Row("Combined Cycle Length", TenthsToStr(common));
+        Row("Cycle Length Increase", TenthsToStr(both),
+            both >= 400   ? "Large increase in cycle length"
+            : both >= 200 ? "Moderate increase in cycle length"
+                          : "");
+        return Part("Ac, Cycle Adjustment", std::max(-both / 20, -30));
+    }
+
+    SignalEnd here, there;
+    SIM_ReportRows* report;
+    int distance = 0; // network units
+};
+
+} // namespace
+
+void TSNetwork::UpdateApproachCoordFactor(int node, int approach, sHereOrThere natural, SIM_ReportRows* report) {
+    TSSignal* signal = AsSignal(NetNode(node));
+    int entry = 0;
+    TSSignal* next = signal ? AsSignal(NetNode(signal->FindNextIntersection(approach, entry, false))) : nullptr;
+    if (!next || !signal->SPlan() || !next->SPlan()) return;
+    const SignalEnd here{*signal, *SApproach(*signal, approach)}, there{*next, *SApproach(*next, entry)};
+    NetTrans trans(*this, false);
+    int factor = 0;
+    {
+        std::optional<NaturalTiming> naturalHere, naturalThere;
+        if (natural.Has(SIM_USE_THIS_NODE)) naturalHere.emplace(here.Plan());
+        if (natural.Has(SIM_USE_NEXT_NODE) && &here.Plan() != &there.Plan()) naturalThere.emplace(there.Plan());
+        factor = CoordFactor(here, there, report).Calculate();
+    }
+    here.approach.mApproachCoordFactor = there.approach.mApproachCoordFactor = factor;
+    here.Plan().FindPhaseLgLists();
+    there.Plan().FindPhaseLgLists();
+    trans.end({efNoRecalc, efInUndo});
+}
+
+void TSNetwork::UpdateNodeApproachesCoordFactors(const std::string& zones) {
+    for (int id = 1; id <= mMaxNodeId; ++id) {
+        const TSSignal* signal = AsSignal(NetNode(id));
+        if (!signal) continue;
+        ForEachApproach(*signal, [&](TSApproach& approach) {
+            int entry = 0;
+            const int next = signal->FindNextIntersection(approach.mApproachId, entry, false);
+            if (next == 0)
+                approach.mApproachCoordFactor = 0;
+            else if (next > id && (NodeInZone(id, zones) || NodeInZone(next, zones)))
+                UpdateApproachCoordFactor(id, approach.mApproachId, {});
+        });
+    }
+}
