@@ -211,7 +211,8 @@ void CalcNodeODFlows(bool bForce, TCNode& node) {
         if (!bForce && node.mNodeCurChanges.Empty()) {
             int entry = 0;
             const TCNode* upstream = node.GetNodeNet().NetNode(node.FindNextIntersection(approach.mApproachId, entry, true));
-            if (!upstream || upstream->mNodeCurChanges.Empty()) return;
+            const bool changed = upstream && !(upstream->mNodeCurChanges.Empty() && upstream->mNodeChangedFlags.Empty());
+            if (!changed) return; // nodes hand their changes over one after the other
         }
         approach.CalcODVolFlows(false);
     });
@@ -232,7 +233,7 @@ void TCalcNetwork::RecalcFlows() {
         for (TSSignal* signal : signals) {
             if (signal->SPlan()->mTimePlanNodesIds[1] != signal->mNodeId) continue;
             bool changed = false;
-            signal->SPlan()->FindInputs(redo, changed);
+            CalculateNode(*signal, [&] { signal->SPlan()->FindInputs(redo, changed); });
             if (changed) signal->mSignal_NeedsRecalc = true;
         }
     }

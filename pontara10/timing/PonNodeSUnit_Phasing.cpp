@@ -166,7 +166,8 @@ private:
         for (int i = 0; i < 4; ++i)
             for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) phases[kind][i] = mapped(right.mControlPhaseIds[kind][i]);
         const bool unphased = right.PhaseId(SIM_PERMITTED, 0) == 0 && Prot(right) == 0;
-        if (unphased || (phases[SIM_PROTECTED][0] == 0 && phases[SIM_PERMITTED][1] == 0))
+        const bool free = phases[SIM_PERMITTED][0] < 0;
+        if (unphased || (!free && phases[SIM_PROTECTED][0] == 0 && phases[SIM_PERMITTED][1] == 0))
             phases[SIM_PERMITTED][0] = ThroughPhase(through);
         return phases;
     }

@@ -107,11 +107,12 @@ void TQueueCounter::AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t 
 
     const bool queueForms = (ArrRate > 0 && DepRate == 0) || (!absorbed && ArrRate > DepRate);
     const bool joinsLast = counterQueues > 0 && Queues[counterQueues - 1].frontDist <= 0;
-    if (!queueForms || joinsLast) return;
+    const int32_t length = waiting / 10;
+    if (!queueForms || joinsLast || length <= 0) return; // a trace without length would count as cleared, and take all others
     const int q = NewQueue();
     if (q < 0) return;
     AddBackPoint(q, t, 0, 0, 0);
-    AddBackPoint(q, t + dT, waiting / 10, ArrRate - DepRate, ArrRate > 0 ? SurplusShare(ArrRate, DepRate) : kWholeShare);
+    AddBackPoint(q, t + dT, length, ArrRate - DepRate, ArrRate > 0 ? SurplusShare(ArrRate, DepRate) : kWholeShare);
 }
 
 // Answers whether the arrivals of the whole stretch joined this queue while it moved.

@@ -52,8 +52,10 @@ void TSTimePlan::FindInputs(bool redo, bool& changed) {
     changed = redo;
     const int filter = TimePlanControlTypeIsActuated() ? -mTimePlanNodesIds[1] : mTimePlanCycle;
     for (TSLaneGroup* group : LoadedLaneGroups()) {
-        group->inpFlow.FindInputs(*mTimePlanNet, filter, group->SLaneGroupSApproach(), group->mLaneGroupDirection, redo, changed);
-        group->IsConstrained();
+        bool traced = redo;
+        group->inpFlow.FindInputs(*mTimePlanNet, filter, group->SLaneGroupSApproach(), group->mLaneGroupDirection, redo, traced);
+        if (traced || group->Signal()->mSignal_NeedsRecalc) group->IsConstrained();
+        changed = changed || traced;
     }
 }
 

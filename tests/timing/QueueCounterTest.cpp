@@ -67,6 +67,19 @@ TEST(QueueCounter, ArrivalsJoinAQueueThatHasNotMoved) {
     EXPECT_EQ(counter.GetStops(), 11700); // it never moved: everybody in it stops
 }
 
+// The red begins with the last crumbs of a platoon; the queue begins with those who come after them.
+TEST(QueueCounter, HardlyAnyArrivalsHideNoQueue) {
+    TQueueCounter counter;
+    counter.Clear(1000);
+    counter.AddInterval(0, 4, 2, 0, 1800, 8);
+    counter.AddInterval(4, 200, 720, 0, 1800, 8 + 144000);
+    counter.AddInterval(204, 796, 0, 1800, 1800, 0);
+    TQueueInfo info;
+    counter.EvalQueues(info);
+    EXPECT_NEAR(info.maxQueue, 14400, 10); // four vehicles
+    EXPECT_GE(counter.GetStops(), 14000);
+}
+
 TEST(QueueCounter, TracesNoMoreThanEightQueues) {
     TQueueCounter counter;
     counter.Clear(1000);
