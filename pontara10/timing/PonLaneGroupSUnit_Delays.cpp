@@ -239,6 +239,9 @@ struct HourTotals {
     int flow = 0, stops = 0, cutOff = 0; // vehicles an hour; the flow and the cut-off ones five times
     double delay = 0;                    // seconds a vehicle
     double capacity = 0, randomStops = 0;
+
+    // Of an hour's volume. Behind a signal that hardly lets anybody pass it has no end; those of a node must add up.
+    int DelayOf(int volume) const { return Round(std::min(volume * delay, 1e8)); }
 };
 
 } // namespace
@@ -252,7 +255,7 @@ void TSLaneGroup::CalcMOEs() {
     }
     const HourTotals totals(*this, {gdDoStops, gdAddOver});
     blockingDelay();
-    mLaneGroupDelay = Round(volume * totals.delay);
+    mLaneGroupDelay = totals.DelayOf(volume);
     constexpr int kMostStops = 32000;
     if (mLGTotalVolume > 0)
         stops = Narrow<int16_t>(std::min(MulDiv(totals.stops + Round(totals.randomStops), volume, mLGTotalVolume), kMostStops));
@@ -298,7 +301,7 @@ void TSLaneGroup::UpdateMoeReportInfo(TMOEReportInfo& info, bool bDisconnect, bo
         const HourTotals totals(*this, sGetDelayopts{gdDoStops, gdDisconnect, gdAddOver} +
                                            (bCalced ? sGetDelayopts() : sGetDelayopts(gdNotCalced)));
         capacity = totals.capacity;
-        info.delayPerc = Round(volume * totals.delay);
+        info.delayPerc = totals.DelayOf(volume);
         info.Blockdelays = blockDelay;
         if (mLGTotalVolume > 0) info.mMOEStops = Round(volume * (totals.stops + totals.randomStops) / mLGTotalVolume);
         info.yellowCutoff = totals.flow > 0 ? MulDiv(totals.cutOff, volume, totals.flow) : 0;

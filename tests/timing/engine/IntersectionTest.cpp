@@ -1,0 +1,104 @@
+#include "N1.h"
+#include "PonApproachIds.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+TSLaneGroup& Turn(TSSignal& signal, const char* leg, int movement) {
+    return *SLaneGroup(signal, NetworkBuilder::Slot(leg), movement);
+}
+
+void GiveLane(N1& n1, TSLaneGroup& turn, int volume) {
+    NetTrans trans(n1.net);
+    turn.mLaneGroupLanesNumber = 1;
+    turn.mLaneGroupVolume = static_cast<int16_t>(volume);
+    n1.signal().AddToNodeCurrentChanges({dirVol, dirLane});
+    trans.end();
+}
+
+} // namespace
+
+// Northbound right turns merge on red with the eastbound vehicles, which pass at 1250 an hour of their green: every gap of
+// 6.2 s lets one turn, every further 3.3 s another one.
+TEST(Intersection, RightTurnsOnRedUseTheGapsOfTheCrossStreet) {
+    N1 n1;
+    TSLaneGroup& right = Turn(n1.signal(), "NB", LN_RIGHT_TURN);
+    right.mNoRTOR = false;
+    GiveLane(n1, right, 400);
+    EXPECT_EQ(right.GetSatFlowRateRTOR(), 213);
+    right.SetData(100, itVolume); // no more than there are
+    EXPECT_EQ(right.GetSatFlowRateRTOR(), 100);
+    right.SetData(55, itRTORSat);
+    right.SetData(400, itVolume);
+    EXPECT_EQ(right.GetSatFlowRateRTOR(), 55);
+}
+
+// 46 s of green. The 1000 oncoming vehicles on two lanes need 14.2 s of it; in the rest a left turn is worth 3.49 through cars.
+TEST(Intersection, LeftTurnsWaitForTheOncomingQueue) {
+    N1 n1;
+    TSLaneGroup& left = Turn(n1.signal(), "SB", LN_LEFT_TURN);
+    GiveLane(n1, left, 100);
+    EXPECT_EQ(OverridableValue(left.mFfLT1000[SIM_PERMITTED]), 198);
+    EXPECT_EQ(OverridableValue(left.mFfLT1000[SIM_PROTECTED]), 950);
+    EXPECT_EQ(OverridableValue(left.mSatFlowRatePerm), 376);
+    EXPECT_NEAR(left.HCM_gQ, 14.18, 0.01);
+}
+
+TEST(Intersection, RightTurnsNeedTheTimeOfWhomTheyMeet) {
+    N1 n1;
+    GiveLane(n1, Turn(n1.signal(), "NB", LN_RIGHT_TURN), 400);
+    CalcIntersectionICU(n1.signal());
+    const int north = NetworkBuilder::Slot("NB");
+    EXPECT_NEAR(n1.signal().ICURightTimeSum[north][LN_RIGHT_TURN], 120 * (400 / 0.85 + 500) / 1900 + 8, 0.001);
+    EXPECT_EQ(n1.signal().ICUCrossThruDir[north][LN_RIGHT_TURN], NetworkBuilder::Slot("EB"));
+    EXPECT_EQ(n1.signal().ICUOnLeftDir[north][LN_RIGHT_TURN], 0);
+}
+
+TEST(Intersection, FreeRightTurnsStayFreeWhenTheMainStreetTurns) {
+    N1 n1;
+    TSLaneGroup& right = Turn(n1.signal(), "NB", LN_RIGHT_TURN);
+    GiveLane(n1, right, 100);
+    right.SetPhases({}, {{{-1, 0, 0, 0}}}, false);
+    n1.signal().SwitchMainStreetOrientation(1);
+    EXPECT_EQ(right.PhaseId(SIM_PERMITTED, 0), -1);
+}
+
+// 1000 vehicles leave the first signal, 900 reach the second one: 100 stay on the way.
+TEST(Intersection, WeightedLinksFollowTheVolumesUpstream) {
+    TwoSignals two(1000, 0, 1000);
+    TSLaneGroup& arriving = two.northbound(6);
+    TSApproach& link = arriving.SLaneGroupSApproach();
+    const int south = two.northbound(5).mLaneGroupApproachId;
+    arriving.SetData(900, itVolume);
+    link.CalcODVolFlows(true);
+    EXPECT_EQ(arriving.fromVol[south], 900);
+    EXPECT_EQ(link.SinkFromVol[south], 100);
+
+    arriving.SetWeightFactor(50, south);
+    EXPECT_TRUE(link.bLinkWeights);
+    two.northbound(5).SetData(800, itVolume); // then 100 begin on the way
+    EXPECT_EQ(arriving.fromVol[south], 800);
+    EXPECT_EQ(arriving.fromVol[kPedApproach], 100);
+}
+
+TEST(Intersection, OneThatCannotBeCalculatedDoesNotStopTheOthers) {
+    TwoSignals two(1000, 0, 1000);
+    NetTrans trans(two.net);
+    Turn(two.signal(5), "NB", LN_LEFT_TURN).mLaneGroupVolume = 50;
+    Turn(two.signal(5), "SB", LN_THRU).mLaneUtilFactorOv = MakeOverridden(0); // a division by zero
+    two.northbound(6).mLaneGroupVolume = 700;
+    for (const int id : {5, 6}) two.signal(id).AddToNodeCurrentChanges({dirVol, dirLane});
+    EXPECT_NO_THROW(trans.end());
+    EXPECT_EQ(two.northbound(6).mLGTotalVolume, 700);
+    EXPECT_NEAR(two.northbound(6).depFlows[SIM_50_TH_PERCENTILE][1].FindAvarageFlowRate(), 700, 5);
+}
+
+// More than anybody can count wait behind a signal that lets four vehicles pass an hour: the others are told their delays.
+TEST(Intersection, EndlessDelaysHaveALimit) {
+    N1 n1;
+    n1.through("EB").SetData(10, itProtSat);
+    n1.through("EB").SetData(32000, itVolume);
+    n1.net.CalcNetMOEs(0);
+    EXPECT_EQ(n1.through("EB").mLaneGroupDelay, 100'000'000);
+    EXPECT_GT(n1.through("WB").mLaneGroupDelay, 0);
+}
