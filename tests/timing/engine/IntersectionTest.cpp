@@ -44,6 +44,20 @@ TEST(Intersection, LeftTurnsWaitForTheOncomingQueue) {
     EXPECT_NEAR(left.HCM_gQ, 14.18, 0.01);
 }
 
+// Left turns look for gaps in the oncoming volume as it is now, so that figures do not depend on the edits before.
+TEST(Intersection, OneRecalculationSaysItAll) {
+    N1 n1;
+    n1.plan().SetTimePlanData(ACTUATED_CONTROLLER_TYPE, itControlType);
+    for (const int phase : {2, 4, 6, 8}) n1.phase(phase).SetPhaseData(NO_RECALL, itRecall);
+    GiveLane(n1, Turn(n1.signal(), "NB", LN_LEFT_TURN), 250);
+    n1.through("NB").SetData(100, itVolume);
+    n1.through("SB").SetData(1000, itVolume);
+    const int clears = n1.phase(2).actinfo[SIM_50_TH_PERCENTILE].mQueueClear10;
+    n1.signal().AddToNodeCurrentChanges(dirVol);
+    NetTrans(n1.net).end();
+    EXPECT_EQ(n1.phase(2).actinfo[SIM_50_TH_PERCENTILE].mQueueClear10, clears);
+}
+
 TEST(Intersection, RightTurnsNeedTheTimeOfWhomTheyMeet) {
     N1 n1;
     GiveLane(n1, Turn(n1.signal(), "NB", LN_RIGHT_TURN), 400);

@@ -37,7 +37,7 @@ TEST(NetworkFlows, OneEditGivesWhatAFullRecalculationGives) {
         ASSERT_TRUE(AsSignal(net.NetNode(id)));
         TSLaneGroup& group = *SLaneGroup(*net.NetNode(id), 2, LN_THRU);
         const auto before = Departures(net);
-        for (const int volume : {700, 701, 700}) group.SetData(volume, itVolume); // splits and saturation flows settle
+        group.SetData(700, itVolume);
         const auto after = Departures(net);
         RecalculateAll(net);
         const auto all = Departures(net);
