@@ -29,6 +29,16 @@ template <typename Action> void CalculateNode(const TCNode& node, Action action)
     }
 }
 
+// The signals at the far ends of its links, past bends and signs.
+template <typename Action> void ForNeighbours(const TCNode& node, Action action) {
+    for (int d = 1; d <= 9; ++d) {
+        int entry = 0;
+        if (TSSignal* signal = AsSignal(node.GetNodeNet().NetNode(node.FindNextIntersection(d, entry, false)));
+            signal && signal != &node && signal->SPlan())
+            action(*signal);
+    }
+}
+
 constexpr ChangeEnumsSet kTimingChanges{dirVol, dirLane, dirTiming, dirPhase, dirSetPhases, dirStartsCycle};
 constexpr NetworkChangeEnumsSet kSettings{NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS};
 constexpr NetworkChangeEnumsSet kEverything{NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF,
@@ -128,6 +138,7 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
             if (const TCNode* node = NetNode(id); node && node->mNodeCurChanges.Has(dirSetLGs)) LGCleanUp(id);
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id)) CalculateNode(*node, [&] { RecalculateNode(*node, settingsChanged); });
+        RecalculateTurnsInto();
         ReferenceOffsets(settingsChanged);
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id)) HandOverChanges(*node);
@@ -146,6 +157,19 @@ void TCalcNetwork::RecalculateNode(TCNode& node, bool settingsChanged) {
         if (signal == signal->SPlan()->Signals().front()) RecalculatePlan(*signal->SPlan(), settingsChanged);
     } else if (settingsChanged || !node.mNodeCurChanges.Empty()) {
         node.RecalcUnsig();
+    }
+}
+
+// Turning vehicles pass pedestrians more easily where the link that they enter has more lanes: with its lanes, the saturation
+// flows at its other end change.
+void TCalcNetwork::RecalculateTurnsInto() {
+    for (const auto& node : nodes) {
+        if (!node || !node->mNodeCurChanges.Has(dirLane) || !node->IsIntersection()) continue;
+        ForNeighbours(*node, [](TSSignal& signal) {
+            if (!signal.mNodeCurChanges.Empty() || signal.mSignal_NeedsRecalc) return;
+            CalculateNode(signal, [&] { signal.SPlan()->RecalcIntFactors(3); });
+            signal.SPlan()->SetTimePlanNodesNeedToRecalc();
+        });
     }
 }
 
@@ -248,8 +272,11 @@ void TCalcNetwork::RecalcFlows() {
             signal->mSignal_NeedsRecalc = true;
         }
     }
-    for (TSSignal* signal : signals)
-        if (std::exchange(signal->mSignal_NeedsRecalc, false)) signal->mSignal_NeedsMOE = true;
+    for (TSSignal* signal : signals) {
+        if (!std::exchange(signal->mSignal_NeedsRecalc, false)) continue;
+        signal->SetNeedsMOE();
+        ForNeighbours(*signal, [](TSSignal& blocked) { blocked.SetNeedsMOE(); }); // by its queues
+    }
     if (!optimising) Host().Status("");
 }
 

@@ -54,6 +54,7 @@ protected:
 private:
     void RecalculateNode(TCNode& node, bool settingsChanged);
     void RecalculatePlan(TSTimePlan& plan, bool settingsChanged);
+    void RecalculateTurnsInto();
     void ReferenceOffsets(bool settingsChanged);
     void HandOverChanges(TCNode& node);
 

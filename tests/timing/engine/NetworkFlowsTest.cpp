@@ -1,3 +1,4 @@
+#include "N1.h"
 #include "NetworkGenerator.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonNodeSUnit.h"
@@ -49,4 +50,20 @@ TEST(NetworkFlows, OneEditGivesWhatAFullRecalculationGives) {
         EXPECT_GT(changed, 20U);
         EXPECT_LT(changed, after.size() / 2);
     }
+}
+
+// Vehicles that turn north at the first signal share the lanes there with pedestrians: with one lane less they wait longer.
+TEST(NetworkFlows, LanesCountAtBothEndsOfALink) {
+    TwoSignals two(1000, 0, 1000);
+    TSLaneGroup& right = *SLaneGroup(two.signal(5), NetworkBuilder::Slot("WB"), LN_RIGHT_TURN);
+    right.mLaneGroupLanesNumber = 1;
+    right.mLaneGroupVolume = 200;
+    right.mLaneGroupConflictPeds = 300;
+    RecalculateAll(two.net);
+    const int before = OverridableValue(right.mSatFlowRatePerm);
+    two.northbound(6).SetData(1, IT_LANE_GROUP_LANES);
+    const int after = OverridableValue(right.mSatFlowRatePerm);
+    EXPECT_LT(after, before);
+    RecalculateAll(two.net);
+    EXPECT_EQ(OverridableValue(right.mSatFlowRatePerm), after);
 }
