@@ -1,4 +1,5 @@
-// A town of 2,000 coordinated signals: everything anew in under 4 s, one changed volume in under 50 ms.
+// A town of 2,000 coordinated signals: everything anew in under 4 s, one changed volume in under 50 ms, delays and stops
+// included.
 #include "NetworkGenerator.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonNodeSUnit.h"
@@ -24,6 +25,7 @@ void RecalculateEverything(benchmark::State& state) {
         for (int id = 1; id <= net.mMaxNodeId; ++id)
             if (TCNode* node = net.NetNode(id)) node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
         trans.end();
+        net.CalcNetMOEs(0);
     }
 }
 BENCHMARK(RecalculateEverything)->Unit(benchmark::kMillisecond);
@@ -38,7 +40,10 @@ void ChangeOneVolume(benchmark::State& state) {
                 if (loaded.mLaneGroupVolume > 0) group = &loaded;
             });
     int volume = group->mLaneGroupVolume;
-    for (auto _ : state) group->SetData(volume ^= 1, itVolume);
+    for (auto _ : state) {
+        group->SetData(volume ^= 1, itVolume);
+        net.CalcNetMOEs(0);
+    }
 }
 BENCHMARK(ChangeOneVolume)->Unit(benchmark::kMillisecond);
 

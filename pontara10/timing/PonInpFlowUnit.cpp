@@ -325,9 +325,3 @@ int TInpFlow::GetArriveVer(int s, int pass, bool& changed) const {
         }
     return version;
 }
-
-bool TInpFlow::NeighborNeedsRecalc() const {
-    for (int i = 1; i < nUsed; ++i)
-        if (const TSSignal* signal = AsSignal(net->NetNode(mNodeIds[i])); signal && signal->mSignal_NeedsRecalc) return true;
-    return false;
-}

@@ -36,7 +36,6 @@ public:
     double FindHCMI() const;                                   // upstream filtering factor
     bool IsDouble(int cyc10, int s, int pass) const;           // an input runs at twice the cycle
     int GetArriveVer(int s, int pass, bool& changed) const;
-    bool NeighborNeedsRecalc() const;
 
     IndexedArray<DirectionEnum, 1, kMaxInputs> LGs{};       // the lane group that carries it
     IndexedArray<DirectionEnum, 1, kMaxInputs> movements{}; // the movement itself

@@ -1,5 +1,6 @@
 #include "PonNodeSUnit.h"
 #include "PonGrapHelpUnit.h"
+#include <algorithm>
 
 namespace {
 
@@ -24,7 +25,10 @@ void TSSignal::clear() {
 
 void TSSignal::Assign(TCNetwork& owner, const TCNode& source) {
     TCSignal::Assign(owner, source);
-    if (const auto* signal = dynamic_cast<const TSSignal*>(&source)) mSignal_NeedsMOE = signal->mSignal_NeedsMOE;
+    if (const auto* signal = dynamic_cast<const TSSignal*>(&source)) {
+        mSignal_NeedsMOE = signal->mSignal_NeedsMOE;
+        mUpstreamSignals = signal->mUpstreamSignals;
+    }
 }
 
 std::string TSSignal::NodeZoneName() const {
@@ -85,12 +89,20 @@ void TSSignal::SetDeparts(sFlowRecalcs flags, int pass) {
     }
 }
 
+void TSSignal::ListUpstreamSignals() {
+    mUpstreamSignals.clear();
+    ForEachLaneGroup(*this, [&](const TSLaneGroup& group) {
+        for (int i = 1; i < group.inpFlow.numFlows(); ++i)
+            if (const int id = group.inpFlow.mNodeIds[i]; std::ranges::find(mUpstreamSignals, id) == mUpstreamSignals.end())
+                mUpstreamSignals.push_back(id);
+    });
+}
+
 bool TSSignal::neighborNeedsRecalc() const {
-    for (int d = 1; d <= 9; ++d)
-        for (int movement = 1; movement <= 6; ++movement)
-            if (const TSLaneGroup* group = SLaneGroup(*this, d, movement); group && group->inpFlow.NeighborNeedsRecalc())
-                return true;
-    return false;
+    return std::ranges::any_of(mUpstreamSignals, [this](int id) {
+        const TSSignal* signal = AsSignal(GetNodeNet().NetNode(id));
+        return signal && signal->mSignal_NeedsRecalc;
+    });
 }
 
 void TSSignal::CalcNodeMOEs() {

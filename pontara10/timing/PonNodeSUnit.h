@@ -46,6 +46,7 @@ public:
 
     // Departures and measures
     void SetDeparts(sFlowRecalcs flags, int pass);
+    void ListUpstreamSignals(); // once the inputs of its lane groups are known
     bool neighborNeedsRecalc() const;
     void SetNeedsMOE() { mSignal_NeedsMOE = true; }
     void CalcNodeMOEs();
@@ -84,6 +85,7 @@ public:
     void CalcNodeRTORCap();
     void CalcLGRTORSat(int approach, int movement);
 
+    std::vector<int> mUpstreamSignals; // whose platoons arrive here
     bool mSignal_NeedsMOE = false;
     bool mSignal_NeedsRecalc = false;
     bool mSignal_NeedsRecalc124 = false; // only scenarios 3 and 5 are up to date

@@ -57,6 +57,8 @@ void TSTimePlan::FindInputs(bool redo, bool& changed) {
         if (traced || group->Signal()->mSignal_NeedsRecalc) group->IsConstrained();
         changed = changed || traced;
     }
+    if (changed)
+        for (TSSignal* signal : Signals()) signal->ListUpstreamSignals();
 }
 
 // ---- scenarios ----
