@@ -268,8 +268,8 @@ void TCalcNetwork::RecalcFlows() {
         for (TSSignal* signal : signals)
             if (signal->mSignal_NeedsRecalc || (pass > 1 && signal->neighborNeedsRecalc())) reached.push_back(signal);
         for (TSSignal* signal : reached) {
-            CalculateNode(*signal, [&] { signal->SetDeparts(flags, pass); });
             signal->mSignal_NeedsRecalc = true;
+            CalculateNode(*signal, [&] { signal->SetDeparts(flags, pass); });
         }
     }
     for (TSSignal* signal : signals) {

@@ -3,6 +3,7 @@
 #include "PonCalcNetworkUnit.h"
 #include "PonNodeSUnit.h"
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -66,4 +67,53 @@ TEST(NetworkFlows, LanesCountAtBothEndsOfALink) {
     EXPECT_LT(after, before);
     RecalculateAll(two.net);
     EXPECT_EQ(OverridableValue(right.mSatFlowRatePerm), after);
+}
+
+// Six busy signals on short links under every kind of control, where queues block one another: whatever is edited, the figures
+// are those of the network as it stands.
+TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
+    std::mt19937 random(2);
+    const auto pick = [&](int least, int most) {
+        return least + static_cast<int>(random() % static_cast<unsigned>(most - least + 1));
+    };
+    const auto figures = [](TCalcNetwork& net) {
+        net.CalcNetMOEs(0);
+        std::vector<int> all;
+        for (const auto& node : net.nodes)
+            if (AsSignal(node.get()))
+                ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
+                    all.insert(all.end(),
+                               {group.mLGTotalVolume, group.GetSatFlowRateProt(), OverridableValue(group.mSatFlowRatePerm),
+                                group.GetSatFlowRateRTOR(), group.mLaneGroupDelay, group.blockDelay, group.stops});
+                });
+        return all;
+    };
+    for (int town = 0; town < 12; ++town) {
+        TCalcNetwork net;
+        NetTrans trans(net, false);
+        MakeGridNetwork(net, 2, 3);
+        std::vector<TSSignal*> signals;
+        for (const auto& node : net.nodes)
+            if (TSSignal* signal = AsSignal(node.get())) signals.push_back(signal);
+        for (TSSignal* signal : signals) {
+            for (const char* leg : {"NB", "SB", "EB", "WB"})
+                NetworkBuilder(net).Leg(signal->mNodeId, leg, {pick(0, 1), pick(0, 300), true}, {pick(1, 3), pick(100, 1500)},
+                                        {pick(0, 1), pick(0, 300), true});
+            signal->Plan()->mTimePlanControlType = static_cast<SIM_ControlTypeEnum>(pick(0, 3));
+        }
+        trans.end();
+        RecalculateAll(net);
+        for (int edit = 0; edit < 6; ++edit) {
+            TSSignal& signal = *signals[static_cast<size_t>(pick(0, 5))];
+            TSLaneGroup& group = *SLaneGroup(signal, 2 * pick(1, 4), LN_THRU);
+            switch (edit % 3) {
+            case 0: group.SetData(pick(0, 1500), itVolume); break;
+            case 1: group.SetData(pick(1, 3), IT_LANE_GROUP_LANES); break;
+            case 2: signal.SetNodeData(pick(50, 150) * 10, itCycle); break;
+            }
+            const auto told = figures(net);
+            RecalculateAll(net);
+            EXPECT_EQ(told, figures(net)) << "town " << town << ", edit " << edit << " of node " << signal.mNodeId;
+        }
+    }
 }
