@@ -72,7 +72,7 @@ TEST(NetworkFlows, LanesCountAtBothEndsOfALink) {
 // Six busy signals on short links under every kind of control, where queues block one another: whatever is edited, the figures
 // are those of the network as it stands.
 TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
-    std::mt19937 random(2);
+    std::mt19937 random(21);
     const auto pick = [&](int least, int most) {
         return least + static_cast<int>(random() % static_cast<unsigned>(most - least + 1));
     };
