@@ -135,7 +135,7 @@ void TfrmPontaraMain::UpdateNodeLabel() {
 
     std::string name = "No Intersection Selected";
     if (node)
-        name = node->GetIntName(true);
+        name = node->GetIntName(false);
     else if (FSelectedNodeIdList.Len() > 1)
         name = "multiple";
     else if (!FCurrentArt.empty())
