@@ -1,6 +1,9 @@
 #include "EditorHost.h"
 #include "ActivityLog.h"
+#include "PonLinkUnit.h"
 #include "PonMainFrm.h"
+#include "PonMapFrm.h"
+#include "PonNodestUnit.h"
 #include "Prompts.h"
 #include <QApplication>
 
@@ -48,4 +51,18 @@ int EditorHost::CurrentApproach() const {
 
 void EditorHost::UpdateUI() {
     main.DoUpdateUI();
+}
+
+int EditorHost::DrawnLinkLength(int node, int approach) const {
+    const TNode* drawn = MapWnd ? MapWnd->gNetworkTerrain.DrawnNode(node) : nullptr;
+    const TLink* link = drawn ? drawn->GetLink(approach) : nullptr;
+    return link ? link->mLinkLength : -1;
+}
+
+void EditorHost::NodeReplaced(int node) {
+    if (MapWnd) MapWnd->gNetworkTerrain.UpdateReferences(node);
+}
+
+void EditorHost::ConvertDrawnUnits(double lengthFactor) {
+    if (MapWnd) MapWnd->gNetworkTerrain.settings.ConvertUnits(lengthFactor);
 }

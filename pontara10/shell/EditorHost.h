@@ -20,6 +20,11 @@ public:
     int CurrentApproach() const override;
     void UpdateUI() override;
 
+    // The drawn network is the map's.
+    int DrawnLinkLength(int node, int approach) const override;
+    void NodeReplaced(int node) override;
+    void ConvertDrawnUnits(double lengthFactor) override;
+
 private:
     TfrmPontaraMain& main;
 };

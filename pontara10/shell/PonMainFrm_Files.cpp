@@ -3,6 +3,7 @@
 #include "Folders.h"
 #include "NetworkFiles.h"
 #include "PonMainFrm.h"
+#include "PonMapFrm.h"
 #include "PonMergeOptionsFrm.h"
 #include "PonTemplateOptFrm.h"
 #include "Prompts.h"
@@ -15,6 +16,13 @@ constexpr const char* kSampleFolder = "Sample Files"; // in the program's folder
 
 bool IsSample(const fs::path& file) {
     return !file.empty() && file.parent_path() == ProgramFolder() / kSampleFolder;
+}
+
+// The map's look goes beside the file.
+bool SaveWithLook(TSNetwork& network, const fs::path& file, bool askWhenNotWritable, TCNetwork::FileFormat format) {
+    if (!network.SaveFileEx(file, askWhenNotWritable, format)) return false;
+    if (MapWnd) MapWnd->gNetworkTerrain.SaveMapSettings(file);
+    return true;
 }
 
 } // namespace
@@ -30,7 +38,7 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
     }
     const fs::path file = network.NetworkFileName;
     if (HasExtension(file, "pon"))
-        network.SaveFileEx(file, true, static_cast<TCNetwork::FileFormat>(FFileType));
+        SaveWithLook(network, file, true, static_cast<TCNetwork::FileFormat>(FFileType));
     else
         SaveAs(false);
     return !network.mNetworkIsChanged;
@@ -103,7 +111,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
         Prompts().Message({"Combined data files can't be written by this version.", mtWarning});
         return;
     }
-    if (!network.SaveFileEx(file, false, type.format)) return;
+    if (!SaveWithLook(network, file, false, type.format)) return;
     FFileType = static_cast<int16_t>(type.format); // later saves keep to it
     // The simulation's settings go along with the network; those that the save has just written follow once more.
     std::error_code ignored;

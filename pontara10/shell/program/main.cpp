@@ -4,6 +4,7 @@
 #include "Folders.h"
 #include "HcmEngines.h"
 #include "PonMainFrm.h"
+#include "PonMapFrm.h"
 #include "PonSplashFrm.h"
 #include "ProgramWindows.h"
 #include "StartUp.h"
@@ -56,6 +57,7 @@ int main(int argc, char** argv) {
     splash->show();
     splash->repaint();
 
+    RegisterChildWindow<TMapWnd>(cwMap);
     RegisterEditorWindows();
     TfrmPontaraMain window;
     ProgramWindows windows(&window);
