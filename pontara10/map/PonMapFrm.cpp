@@ -56,8 +56,9 @@ void TMapWnd::FormPrepare(IMainWindow& main) {
 
 // ---- refresh after an edit, while the change flags still stand ----
 
-void TMapWnd::InvalidateMapScenes(bool network, bool) {
+void TMapWnd::InvalidateMapScenes(bool network, bool diagrams) {
     if (network) mNetworkScene.reset();
+    if (diagrams) Net().mDiagramScene.reset();
     MapPanel1->FInvalid = true;
 }
 
@@ -106,11 +107,13 @@ void TMapWnd::UpdateUI() {
                         NET_CHANGED_MAP_SETTINGS, NET_CHANGED_UNITS, NET_CHANGED_BMP}))
         InvalidateMapScenes(true, true);
 
-    bool extentsChanged = false;
+    constexpr ChangeEnumsSet reshapes{dirNewInt, dirLoad, dirLane, dirMapView, dirSetLGs};
+    bool extentsChanged = false, reshaped = false;
     for (int id = 1; id <= net.mMaxNodeId && !replaced; ++id) {
         const TCNode* node = net.NetNode(id);
         if (!node || node->mNodeChangedFlags.Empty()) continue;
         if (node->mNodeChangedFlags.HasAny({dirNewInt, dirLoad})) extentsChanged |= WidenExtents(*node);
+        reshaped |= node->mNodeChangedFlags.HasAny(reshapes);
         if (!node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(true, true);
     }
     if (extentsChanged) MapPanel1->SetRange(NetworkRange());
@@ -120,10 +123,12 @@ void TMapWnd::UpdateUI() {
         ShowStoredView();
     }
     if (unitsChanged) MapPanel1->ZoomAll();
+    const bool factorsShown = net.mMapNodeInfoType == giCFCurrent || net.mMapNodeInfoType == giCFNatural;
+    if (reshaped && factorsShown && changes.Has(NET_CHANGED_MAP_SETTINGS)) Main.GridInfoBtn(giNone); // they take long
     if (!SelectionStands()) mapSel = msNone;
 
     refreshing = wasRefreshing;
-    if (!refreshing && (MapPanel1->FInvalid || !mNetworkScene)) PaintMap();
+    if (!refreshing && (MapPanel1->FInvalid || !mNetworkScene || !net.mDiagramScene)) PaintMap();
     Main.SetGridInfoBtns();
 }
 
@@ -144,9 +149,12 @@ void TMapWnd::SelectNodeID(int node) {
     OnNodeID.Fire(node);
 }
 
-void TMapWnd::Select(eMapSel kind, int node, int approach) {
+void TMapWnd::Select(eMapSel kind, int node, int approach, int movement, int lane, int row) {
     ToggleSelectionHighlight();
     mapSel = kind;
+    fSel = movement;
+    lnSel = lane;
+    rowSel = row;
     SelectNodeID(node);
     mSelectedApproachId = approach;
     ToggleSelectionHighlight();
@@ -226,6 +234,10 @@ void TMapWnd::DrawSelection(const WorldInfo& world) const {
         break;
     case msLink:
         if (SelectedApproach()) DrawSelectedLink(world);
+        break;
+    case msDiagram:
+        if (const auto* link = static_cast<const TSApproach*>(SelectedApproach()); link && link->mApproachVolDiagram)
+            static_cast<const TVolDiagram&>(*link->mApproachVolDiagram).ShowHotSpot(static_cast<DirectionEnum>(fSel), world);
         break;
     case msSignal:
         if (const TNode* node = gNetworkTerrain.DrawnNode(FSelectedNodeId); node && node->kind == DrawnKind::Signalised)

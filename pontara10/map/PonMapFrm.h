@@ -1,9 +1,11 @@
 #pragma once
 #include "Event.h"
+#include "MapDiagrams.h"
 #include "PonMainWindow.h"
 #include "PonMapPanelUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNetworkTerrain.h"
+#include "PonVolDiagramUnit.h"
 #include <memory>
 #include <QMenu>
 
@@ -65,8 +67,11 @@ public:
     void Image1DblClick(bool linkName = false); // linkName: the property sheet of the link's lanes
     void IntPropsClick();
     void LinkNameClick(bool linkName);
+    void DiagramSelect(); // the sheet and the cell that hold the diagram's value
     void Delete1Click();
     void RemoveCurvature1Click();
+    void MoveStreetNameClick() { StartAtNode(lsMoveStreetName); }
+    void MoveVolumeDiagramClick() { StartAtNode(lsMoveVolDiagram); }
 
     TMapPanel6* const MapPanel1;
     SIM_NetworkTerrain gNetworkTerrain;
@@ -89,7 +94,7 @@ private:
 
     // Selection
     void SelectNodeID(int node);
-    void Select(eMapSel kind, int node, int approach);
+    void Select(eMapSel kind, int node, int approach, int movement = LN_NONE, int lane = 0, int row = 0);
     void DrawSelection(const WorldInfo& world) const;
     void DrawNodeDisc(const WorldInfo& world, int node, int radius) const;
     void DrawSelectedLink(const WorldInfo& world) const;
@@ -103,7 +108,8 @@ private:
         int scale = 0;
     };
     void RebuildScenes();
-    void MeasureScene() const;
+    void RebuildNetworkScene();
+    void MeasureScenes(PaintDevice& device) const;
     void PaintPart(const QRect& part);
     void PaintBand(const QRect& band, uchar* pixels) const;
     WorldInfo PrintMapping(QSize pixels, int dotsPerInch) const;
@@ -112,19 +118,21 @@ private:
     // Mouse
     void WirePanel();
     void MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift, PointInfo point, QPoint pixel);
-    void SelectAt(eLineStat mode, Qt::MouseButton button, Shift shift, const PointInfo& point);
+    void SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& point);
     bool GrabCurvePoint(const PointInfo& point);
     bool ClickDrawnObject(const PointInfo& point);
     void ClickNode(int node, bool ctrl);
     void ShowPopup(eLineStat mode, QPoint pixel);
     void SnapMapPoint(PointInfo& point) const;
     void FinishNewLink(PointInfo point, bool noBreak);
+    void FinishDragAlongLink(eLineStat mode, const PointInfo& point);
     void FinishCurvePoint(const PointInfo& point, bool second);
     void MapPanel1XORHighLights(const WorldInfo& world, eLineStat mode, const LineInfo& line);
     void DrawXorLine(const WorldInfo& world, const LineInfo& line, bool thin = false) const;
     void DrawMoveNodeLines(const WorldInfo& world, const PointInfo& mouse) const;
     void DrawCurvePointDrag(const WorldInfo& world, const PointInfo& mouse, bool second) const;
     void DrawStreetNameDrag(const WorldInfo& world, const PointInfo& mouse);
+    void DrawVolDiagramDrag(const WorldInfo& world, const PointInfo& mouse);
     void MapPanel1CheckHotSpot(const PointInfo& point, eLineStat& mode, std::string& text) const;
     void MapPanel1LineStatus(eLineStat mode, LineInfo line) const;
     void MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour colour, bool set);
@@ -134,14 +142,15 @@ private:
     void BuildMenus();
     void PrepareNodePopup();
     void PrepareLinkPopup();
+    void StartAtNode(eLineStat mode); // the selected one
     void OpenForNode(eChildWindow kind);
     void OpenLinkAgain(int node, int neighbour); // its approach may have got another number
     void InTransaction(void (SIM_NetworkTerrain::*change)(int node, int approach));
 
     eMapSel mapSel = msNone;
     int FSelectedNodeId = 0, mSelectedApproachId = 0; // approach 0: the node alone
-    DirectionEnum fSel{};                             // of a detector
-    int lnSel = 0, rowSel = 0;
+    int fSel = LN_NONE;                               // movement of a diagram or detector
+    int lnSel = 0, rowSel = 0;                        // lane and number of a detector
     TIntegerValuesList imultiSels;
 
     int mMoveNodeId = 0;
@@ -149,11 +158,12 @@ private:
     bool bAddToViewport = false; // the next band defines a view port
     int wheelTurned = 0;
 
-    // A street name being dragged; relative positions are those along its link
-    bool mInDragStreetNameMode = false, mStreetNameOnReverceLink = false;
+    // A street name or a diagram being dragged; relative positions are those along its link
+    bool mInDragStreetNameMode = false, mStreetNameOnReverceLink = false, mInDragVolDiagramMode = false;
     int mInitialMouseLinkStation = 0;
-    double mNewNameRelStation = 0;
+    double mNewNameRelStation = 0, mNewVolDiagramRelStation = 0;
 
+    MapDiagrams mapDiagrams{gNetworkTerrain};
     std::unique_ptr<SIM_Scene> mNetworkScene; // none asks for a rebuild
     bool terrainIsStale = true;               // all of it, not only what changed
     bool refreshing = false;

@@ -23,6 +23,10 @@ void TMapWnd::TranslateClick(bool pressed) {
     MapPanel1->SetLineStat(pressed ? lsReady : lsTrans1);
 }
 
+void TMapWnd::StartAtNode(eLineStat mode) {
+    if (const TCNode* node = SelectedNode()) MapPanel1->SetLineStat(mode, node->mCNodePoint);
+}
+
 void TMapWnd::HandToolClick() {
     MapPanel1->SetLineStat(MapPanel1->LineStat() != lsPan ? lsPan : lsReady);
 }
@@ -80,6 +84,8 @@ void TMapWnd::LinkNameClick(bool linkName) {
     eChildWindow kind = Main.DoGetUserFormType();
     if (linkName) {
         kind = cwLane;
+    } else if (mapSel == msDiagram) {
+        return DiagramSelect();
     } else if (mapSel == msSignal) {
         kind = cwPhase;
     } else if (mapSel == msDetector) {
@@ -87,6 +93,27 @@ void TMapWnd::LinkNameClick(bool linkName) {
         kind = cwDetector;
     }
     Main.DoOpenPropertyForm(kind, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
+}
+
+void TMapWnd::DiagramSelect() {
+    struct Value {
+        int from, to; // diagram types
+        eChildWindow kind;
+        int row;
+    };
+    constexpr Value kValues[] = {{ttVolumes, ttVolumes, cwVolume, 2}, {ttFlow, ttFlow, cwVolume, 2},
+                                 {ttSplit, ttDelay, cwTiming, 9},     {ttPhase, ttPhase, cwTiming, 4},
+                                 {ttLanes, ttLanes, cwLane, 1},       {ttLOS, ttLOS, cwTiming, 25}};
+    const TCNode* node = SelectedNode();
+    const int type = Net().mMapDiagramType;
+    const auto open = [this](eChildWindow kind, int column, int row) {
+        Main.DoSetCurrentCell({mSelectedApproachId, column, row});
+        Main.DoOpenPropertyForm(kind, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
+    };
+    if (type == ttSpeed) return open(cwLane, 4, fSel == LN_LEFT_TURN ? 4 : fSel == LN_THRU ? 5 : 6);
+    if (!node || !node->IsIntersection()) return;
+    for (const Value& value : kValues)
+        if (type >= value.from && type <= value.to) return open(value.kind, fSel, value.row);
 }
 
 // ---- edits ----
@@ -157,10 +184,8 @@ void TMapWnd::BuildMenus() {
     for (const Sheet& sheet : kSheets) add(NodePopup, sheet.name, sheet.caption, [this, sheet] { OpenForNode(sheet.kind); });
     line(NodePopup, "Seperator1");
     add(NodePopup, "Move1", "&Move\tM", [this] {
-        const TCNode* node = SelectedNode();
-        if (!node) return;
         mMoveNodeId = FSelectedNodeId;
-        MapPanel1->SetLineStat(lsMove2, node->mCNodePoint);
+        StartAtNode(lsMove2);
     });
     add(NodePopup, "Delete1", "&Delete\tDel", [this] { Delete1Click(); });
 
@@ -169,10 +194,12 @@ void TMapWnd::BuildMenus() {
     add(LinkPopup, "RemoveCurvature1", "", [this] { RemoveCurvature1Click(); });
     line(LinkPopup, "N2");
     add(LinkPopup, "mStreetNamePositionMenue", "", [this] { InTransaction(&SIM_NetworkTerrain::SwitchStreetNameOverLink); });
-    add(LinkPopup, "mMoveStreetNameMenu", "Move Street Name", [this] {
-        if (const TCNode* node = SelectedNode()) MapPanel1->SetLineStat(lsMoveStreetName, node->mCNodePoint);
-    });
+    add(LinkPopup, "mMoveStreetNameMenu", "Move Street Name", [this] { MoveStreetNameClick(); });
     add(LinkPopup, "mHideStreetNameMenu", "", [this] { InTransaction(&SIM_NetworkTerrain::HideStreetName); });
+    line(LinkPopup, "N1");
+    add(LinkPopup, "mVolumeDiagramPositionMenu", "Switch Diagram Position",
+        [this] { InTransaction(&SIM_NetworkTerrain::SwitchVolDiagramOverLink); });
+    add(LinkPopup, "mMoveVolumeDiagramMenu", "Move Volume Diagram", [this] { MoveVolumeDiagramClick(); });
 }
 
 static QAction& MenuItem(const QMenu& menu, const char* name) {

@@ -2,6 +2,7 @@
 #include "PonLinkUnit.h"
 #include "PonMapFrm.h"
 #include "PonNodestUnit.h"
+#include "PonTransFrm.h"
 #include "RibbonItem.h"
 #include <QApplication>
 
@@ -22,9 +23,23 @@ PointInfo Tenth(const PointInfo& point) {
     return {point.x / 10, point.y / 10, 0};
 }
 
-// The cell of the detector sheet that shows this detector.
-int DetectorRow(int detector) {
-    return detector * 5 + (detector < 1 ? 10 : 12);
+using Outline = std::array<PointInfo, 4>; // of something drawn, in its units
+
+bool Encloses(const Outline& outline, const PointInfo& point) { // by its box
+    const auto [left, right] =
+        std::minmax_element(outline.begin(), outline.end(), [](const PointInfo& a, const PointInfo& b) { return a.x < b.x; });
+    const auto [bottom, top] =
+        std::minmax_element(outline.begin(), outline.end(), [](const PointInfo& a, const PointInfo& b) { return a.y < b.y; });
+    return point.x >= left->x && point.x <= right->x && point.y >= bottom->y && point.y <= top->y;
+}
+
+void DrawDragged(const WorldInfo& world, Outline outline) {
+    for (PointInfo& corner : outline) corner = Tenth(corner);
+    PaintDevice& device = *world.mWorldOutputHandle;
+    device.SetPen({kBlue, 4, PenStyle::Solid, RasterOp::NotXor});
+    device.SetBrush(kBlue);
+    DrawWorldPolygon(world, outline);
+    device.SetBrush(NoColour);
 }
 
 } // namespace
@@ -69,7 +84,7 @@ void TMapWnd::WirePanel() {
 
 void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift, PointInfo point, QPoint pixel) {
     if (mode == lsReady || mode == lsCurvePoint) {
-        SelectAt(mode, button, shift, point);
+        SelectAt(button, shift, point);
         if (button == Qt::RightButton) ShowPopup(mode, pixel);
         return;
     }
@@ -106,23 +121,34 @@ void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift s
         MapPanel1->SetLineStat(lsAddLink2, point);
         break;
     case lsAddLink2: FinishNewLink(point, shift.testFlag(Qt::ControlModifier)); break;
+    case lsTrans1:
+        SnapMapPoint(point);
+        MapPanel1->SetLineStat(lsReady, point);
+        Ttransfrm(net, point, this).Show();
+        break;
     case lsSetCurve1:
     case lsSetCurve2: FinishCurvePoint(point, mode == lsSetCurve2); break;
-    case lsMoveStreetName: {
-        const bool dragged = mInDragStreetNameMode;
-        MapPanel1->SetLineStat(lsReady, point);
-        if (!dragged) break;
-        NetTrans trans(net);
-        gNetworkTerrain.SetLinkNameRelStation(FSelectedNodeId, mSelectedApproachId, mNewNameRelStation);
-        trans.end();
-        break;
-    }
+    case lsMoveStreetName:
+    case lsMoveVolDiagram: FinishDragAlongLink(mode, point); break;
     default: break;
     }
 }
 
-// What lies on top is hit first: signal heads, detectors, nodes, links.
-void TMapWnd::SelectAt(eLineStat, Qt::MouseButton button, Shift shift, const PointInfo& point) {
+// Without a drag the click leaves things where they are.
+void TMapWnd::FinishDragAlongLink(eLineStat mode, const PointInfo& point) {
+    const bool name = mode == lsMoveStreetName, dragged = name ? mInDragStreetNameMode : mInDragVolDiagramMode;
+    MapPanel1->SetLineStat(lsReady, point);
+    if (!dragged) return;
+    NetTrans trans(Net());
+    if (name)
+        gNetworkTerrain.SetLinkNameRelStation(FSelectedNodeId, mSelectedApproachId, mNewNameRelStation);
+    else
+        gNetworkTerrain.SetVolDiagramRelStation(FSelectedNodeId, mSelectedApproachId, mNewVolDiagramRelStation);
+    trans.end();
+}
+
+// What lies on top is hit first: diagrams, signal heads, detectors, nodes, links.
+void TMapWnd::SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& point) {
     const bool ctrl = shift.testFlag(Qt::ControlModifier);
     const eLineStat band = ctrl ? lsRubberBand2 : lsRubberBand;
     if (bAddToViewport) return MapPanel1->SetLineStat(band, point);
@@ -149,6 +175,13 @@ void TMapWnd::ClickNode(int node, bool ctrl) {
 bool TMapWnd::ClickDrawnObject(const PointInfo& point) {
     const PointInfo drawn = TimesTen(point);
     const bool mapInFront = Main.DoGetCurFormType() == cwMap;
+    TVolDiagram* diagram = nullptr;
+    DirectionEnum movement{};
+    if (Net().IsPointOnDiagram(point, diagram, movement)) {
+        Select(msDiagram, diagram->GetApp().mAppDestinNodeId, diagram->GetApp().mApproachId, movement);
+        if (!mapInFront) DiagramSelect();
+        return true;
+    }
     int node = 0, approach = 0;
     if (gNetworkTerrain.PointOnSignal(drawn, node, approach)) {
         Select(msSignal, node, approach);
@@ -157,16 +190,8 @@ bool TMapWnd::ClickDrawnObject(const PointInfo& point) {
     }
     SIM_NetworkTerrain::DetectorHit hit{};
     if (!gNetworkTerrain.PointOnDetector(drawn, hit)) return false;
-    ToggleSelectionHighlight();
-    mapSel = msNone;
-    rowSel = hit.detector;
-    fSel = static_cast<DirectionEnum>(hit.movement);
-    lnSel = hit.lane;
-    Select(msDetector, hit.node, hit.approach);
-    if (!mapInFront) {
-        Main.DoSetCurrentCell({hit.approach, hit.movement, DetectorRow(rowSel)});
-        Main.DoOpenPropertyForm(cwDetector, hit.node, hit.approach, true, fvSidePanel);
-    }
+    Select(msDetector, hit.node, hit.approach, hit.movement, hit.lane, hit.detector);
+    if (!mapInFront) LinkNameClick(false);
     return true;
 }
 
@@ -232,6 +257,7 @@ void TMapWnd::MapPanel1XORHighLights(const WorldInfo& world, eLineStat mode, con
     case lsSetCurve1:
     case lsSetCurve2: DrawCurvePointDrag(world, line.p2, mode == lsSetCurve2); break;
     case lsMoveStreetName: DrawStreetNameDrag(world, line.p2); break;
+    case lsMoveVolDiagram: DrawVolDiagramDrag(world, line.p2); break;
     default: break;
     }
 }
@@ -294,11 +320,7 @@ void TMapWnd::DrawStreetNameDrag(const WorldInfo& world, const PointInfo& mouse)
             if (!link || !link->FindNameCoords(-1, place)) return;
         }
         mInitialMouseLinkStation = link->GetStraightLinkStation(drawn);
-        const auto [left, right] = std::minmax_element(place.box.begin(), place.box.end(),
-                                                       [](const PointInfo& a, const PointInfo& b) { return a.x < b.x; });
-        const auto [bottom, top] = std::minmax_element(place.box.begin(), place.box.end(),
-                                                       [](const PointInfo& a, const PointInfo& b) { return a.y < b.y; });
-        mInDragStreetNameMode = drawn.x >= left->x && drawn.x <= right->x && drawn.y >= bottom->y && drawn.y <= top->y;
+        mInDragStreetNameMode = Encloses(place.box, drawn);
         if (mInDragStreetNameMode) mNewNameRelStation = link->mLinkApproach->mStreetNameRelStation;
     } else {
         if (mStreetNameOnReverceLink) link = own->GetReverseLink();
@@ -308,13 +330,31 @@ void TMapWnd::DrawStreetNameDrag(const WorldInfo& world, const PointInfo& mouse)
         mNewNameRelStation = std::clamp(link->mLinkApproach->mStreetNameRelStation + change, -0.5, 0.5);
         if (!link->FindNameCoords(mNewNameRelStation, place)) return;
     }
-    PaintDevice& device = *world.mWorldOutputHandle;
-    std::array<PointInfo, 4> outline;
-    std::transform(place.box.begin(), place.box.end(), outline.begin(), Tenth);
-    device.SetPen({kBlue, 4, PenStyle::Solid, RasterOp::NotXor});
-    device.SetBrush(kBlue);
-    DrawWorldPolygon(world, outline);
-    device.SetBrush(NoColour);
+    DrawDragged(world, place.box);
+}
+
+// Diagrams stand at a share of the link from its end, so they move against the stations.
+void TMapWnd::DrawVolDiagramDrag(const WorldInfo& world, const PointInfo& mouse) {
+    const TLink* link = SelectedLink();
+    const auto* approach = static_cast<const TSApproach*>(SelectedApproach());
+    if (!link || !approach || !approach->mApproachVolDiagram) return;
+    const auto& diagram = static_cast<const TVolDiagram&>(*approach->mApproachVolDiagram);
+    const PointInfo drawn = TimesTen(mouse);
+    const int station = link->GetStraightLinkStation(drawn);
+    if (mInDragVolDiagramMode) {
+        const int length = link->GetStraightLinkLength();
+        const double change = length > 0 ? double(station - mInitialMouseLinkStation) / length : 0;
+        mNewVolDiagramRelStation = std::clamp(approach->mVolDiagramRelStation - change, 0.0, 1.0);
+    } else {
+        mInitialMouseLinkStation = station;
+        mNewVolDiagramRelStation = approach->mVolDiagramRelStation;
+    }
+    bool reversed = false;
+    const LineInfo line = link->FindVolDiagramLineInfo(mNewVolDiagramRelStation, reversed);
+    const Outline outline =
+        diagram.GetVolDiagramPolygon(line, diagram.GetVolDiagramOffsetDr(approach->mVolDiagramSwitchPosition));
+    if (!mInDragVolDiagramMode) mInDragVolDiagramMode = Encloses(outline, drawn);
+    DrawDragged(world, outline);
 }
 
 // ---- status ----
@@ -351,5 +391,5 @@ void TMapWnd::MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour
         Main.Item(button.item)->SetDown(down);
         pressed |= down;
     }
-    if (!pressed) mInDragStreetNameMode = false;
+    if (!pressed) mInDragStreetNameMode = mInDragVolDiagramMode = false;
 }

@@ -75,7 +75,15 @@ void ShiftPixels(QImage& picture, QPoint by) {
 } // namespace
 
 void TMapWnd::RebuildScenes() {
-    if (mNetworkScene) return;
+    if (!Net().mDiagramScene) {
+        mNetworkScene.reset(); // its diagrams show the same calculation
+        painted.scale = 0;
+    }
+    if (!mNetworkScene) RebuildNetworkScene();
+    if (!Net().mDiagramScene) Net().MakeDiagramScene(gNetworkTerrain.settings.colours[0][miNodeNumbers]);
+}
+
+void TMapWnd::RebuildNetworkScene() {
     if (terrainIsStale) {
         Main.DoSetStatus("Generating Links", kBlue);
         gNetworkTerrain.MakeTerrainFromNetwork(false);
@@ -86,7 +94,6 @@ void TMapWnd::RebuildScenes() {
     terrainIsStale = false;
     mNetworkScene = std::make_unique<SIM_Scene>();
     gNetworkTerrain.MakeNetworkScene(*mNetworkScene, false);
-    MeasureScene();
     painted.scale = 0;
 }
 
@@ -139,6 +146,11 @@ void TMapWnd::PaintPart(const QRect& part) {
     constexpr int lowestBand = 64;
     const double unitsPerPixel = painted.scale / 4.0;
     gNetworkTerrain.SetFarLayers(*mNetworkScene, unitsPerPixel > (Net().mIsMetric ? 30 : 10));
+    {
+        QPainter painter(&painted.picture);
+        QPainterDevice device(painter);
+        MeasureScenes(device);
+    }
     uchar* const pixels = painted.picture.bits();
     const int bands = std::clamp(part.width() * part.height() / 50000, 1, std::max(part.height() / lowestBand, 1));
     InParallel(bands, [&](int i) {
@@ -169,16 +181,15 @@ void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
                           painted.scale * 10,
                           &device,
                           0};
-    mNetworkScene->PaintScene(world, device, RasterOp::Copy, NoColour);
+    for (const SIM_Scene* scene : {mNetworkScene.get(), Net().mDiagramScene.get()})
+        scene->PaintScene(world, device, RasterOp::Copy, NoColour);
 }
 
-// Painting measures a scene's items when it first meets them; from then on several threads may paint it.
-void TMapWnd::MeasureScene() const {
-    QImage nothing(1, 1, QImage::Format_RGB32);
-    QPainter painter(&nothing);
-    QPainterDevice device(painter);
+// Painting measures the items of a scene that it meets for the first time; from then on several threads may paint it.
+void TMapWnd::MeasureScenes(PaintDevice& device) const {
     const int far = Tenfold(kWorldLimit);
-    mNetworkScene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
+    for (const SIM_Scene* scene : {mNetworkScene.get(), Net().mDiagramScene.get()})
+        scene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
 }
 
 // ---- paper ----
@@ -197,7 +208,9 @@ void TMapWnd::PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, QSiz
     gNetworkTerrain.MakeNetworkScene(scene, true);
     const double unitsPerDot = double(world.mWorldToOutputDiv) / world.mWorldToOutputMul;
     gNetworkTerrain.SetFarLayers(scene, unitsPerDot > (Net().mIsMetric ? 4500.0 : 1500.0) / dotsPerInch);
-    scene.PaintScene(SceneWorld(world), canvas, RasterOp::Copy, NoColour);
+    for (const SIM_Scene* printed :
+         {static_cast<const SIM_Scene*>(&scene), static_cast<const SIM_Scene*>(Net().mDiagramScene.get())})
+        printed->PaintScene(SceneWorld(world), canvas, RasterOp::Copy, NoColour);
 }
 
 // The middle of the screen's view, as wide as the printed picture.

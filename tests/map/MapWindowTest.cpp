@@ -1,5 +1,8 @@
 #include "MapMainWindow.h"
+#include "PonLinkUnit.h"
 #include "PonMapSettingsFrm.h"
+#include "PonNodestUnit.h"
+#include "PonTransFrm.h"
 #include "ScriptedPrompts.h"
 #include <QPushButton>
 #include <QTest>
@@ -223,6 +226,68 @@ TEST_F(MapWindow, SettingsChangeColoursInOneStep) {
     dialog.findChildren<QPushButton*>().at(0)->click(); // classic colours
     dialog.Apply();
     EXPECT_NE(Picture(), before);
+}
+
+TEST_F(MapWindow, AStreetNameFollowsTheMouseAlongItsStreet) {
+    Key('A');
+    Click(-300, 0);
+    Click(300, 0);
+    for (int id = 1; id <= 2; ++id) {
+        NodeEdit edit(*net.NetNode(id), dirLane);
+        for (const auto& approach : net.NetNode(id)->mApproachs)
+            if (approach) approach->mApproachName = "Elm";
+    }
+    Click(150, 0);
+    ASSERT_EQ(map.Selection(), msLink);
+    const auto namePlace = [this] {
+        TLink::NamePlace place;
+        for (int id = 1; id <= 2; ++id)
+            for (const auto& link : map.gNetworkTerrain.DrawnNode(id)->mNodeLinks)
+                if (link && link->FindNameCoords(-1, place)) return place;
+        ADD_FAILURE() << "no name is shown";
+        return place;
+    };
+    const TLink::NamePlace before = namePlace();
+    const int x = (before.box[0].x + before.box[2].x) / 20, y = (before.box[0].y + before.box[2].y) / 20;
+    map.MoveStreetNameClick();
+    QTest::mouseMove(&panel, Pixel(x, y));
+    QTest::mouseMove(&panel, Pixel(x + 60, y));
+    Click(x + 60, y);
+    EXPECT_NEAR(namePlace().point.x, before.point.x + 600, 30);
+
+    const int steps = main.refreshes;
+    map.MoveStreetNameClick();
+    Click(0, 200);
+    EXPECT_EQ(main.refreshes, steps) << "nothing was dragged";
+}
+
+TEST_F(MapWindow, AClickOnADiagramMarksItsMovement) {
+    DrawCrossing();
+    ASSERT_EQ(net.mMapDiagramType, ttVolumes);
+    net.GetApprch(Crossing(), 4)->GetLaneGroup(LN_THRU)->SetData(480, itVolume);
+    const QImage before = Picture();
+    TVolDiagram* diagram = nullptr;
+    DirectionEnum movement{};
+    for (int x = -150; x <= 150 && !diagram; x += 3)
+        for (int y = -150; y <= 150 && !diagram; y += 3)
+            if (net.IsPointOnDiagram({x, y, 0}, diagram, movement)) Click(x, y);
+    ASSERT_TRUE(diagram);
+    EXPECT_EQ(map.Selection(), msDiagram);
+    EXPECT_EQ(map.SelectedNodeID(), Crossing());
+    EXPECT_NE(Picture(), before);
+    Click(-250, 250);
+    EXPECT_EQ(Picture(), before);
+}
+
+TEST_F(MapWindow, TheMapIsTurnedClockwiseAndNeverLeavesTheWorld) {
+    DrawCrossing();
+    const int east = net.NodeInPoint({200, 0, 0});
+    EXPECT_TRUE(TransformNetwork(net, {{100, 0, 0}, {100, 0, 0}, 90, 1}));
+    EXPECT_EQ(net.NodeInPoint({100, -100, 0}), east);
+    EXPECT_FALSE(TransformNetwork(net, {{0, 0, 0}, {0, 0, 0}, 0, 1e9}));
+    EXPECT_EQ(net.NodeInPoint({100, -100, 0}), east);
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(net.NodeInPoint({200, 0, 0}), east);
 }
 
 } // namespace
