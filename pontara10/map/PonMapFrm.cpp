@@ -75,6 +75,21 @@ bool TMapWnd::WidenExtents(const TCNode& node) {
     return before.p1 != after.p1 || before.p2 != after.p2;
 }
 
+// Files from elsewhere may carry a view of nothing.
+bool TMapWnd::ViewMissesNetwork() const {
+    WorldInfo view;
+    MapPanel1->SetWorldInfoToScreen(view);
+    bool anyNode = false;
+    for (const auto& node : Net().nodes) {
+        if (!node) continue;
+        const PointInfo& at = node->mCNodePoint;
+        if (at.x >= view.mWorldLeft && at.x <= view.mWorldRight && at.y <= view.mWorldTop && at.y >= view.mWorldBottom)
+            return false;
+        anyNode = true;
+    }
+    return anyNode;
+}
+
 bool TMapWnd::SelectionStands() const {
     const TCNode* node = SelectedNode();
     switch (mapSel) {
@@ -122,7 +137,7 @@ void TMapWnd::UpdateUI() {
         net.FindExts();
         ShowStoredView();
     }
-    if (unitsChanged) MapPanel1->ZoomAll();
+    if (unitsChanged || (replaced && ViewMissesNetwork())) MapPanel1->ZoomAll();
     const bool factorsShown = net.mMapNodeInfoType == giCFCurrent || net.mMapNodeInfoType == giCFNatural;
     if (reshaped && factorsShown && changes.Has(NET_CHANGED_MAP_SETTINGS)) Main.GridInfoBtn(giNone); // they take long
     if (!SelectionStands()) mapSel = msNone;

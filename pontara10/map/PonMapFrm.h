@@ -90,6 +90,7 @@ private:
     // Refresh
     void ShowStoredView();
     bool WidenExtents(const TCNode& node);
+    bool ViewMissesNetwork() const;
     bool SelectionStands() const;
 
     // Selection
