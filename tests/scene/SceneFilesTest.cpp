@@ -108,13 +108,13 @@ TEST(StoredScenes, BothForms) {
         EXPECT_EQ(scene.mSceneKnownExtent.p1, P(0, 90));
         EXPECT_TRUE(scene.FirstLayer()->bFrozen);
         const auto drawn = Painted(scene);
-        ASSERT_EQ(drawn.size(), 6u) << isShort;
+        ASSERT_EQ(drawn.size(), 7u) << isShort; // a quarter of a circle takes two curves
         EXPECT_EQ(drawn[0].points, (std::vector<DevicePoint>{{10, 20}, {30, 40}}));
         EXPECT_EQ(drawn[0].pen, (PaintPen{0xFF, 3, PenStyle::Solid, RasterOp::Copy}));
-        EXPECT_EQ(drawn[2].points.size(), 3u);
-        EXPECT_EQ(drawn[3].font.angle, 90);
-        EXPECT_EQ(drawn[4].points, (std::vector<DevicePoint>{{1200, 0}, {1210, 0}}));
-        EXPECT_EQ(drawn[5].font.face, "Times");
+        EXPECT_EQ(drawn[3].points.size(), 3u);
+        EXPECT_EQ(drawn[4].font.angle, 90);
+        EXPECT_EQ(drawn[5].points, (std::vector<DevicePoint>{{1200, 0}, {1210, 0}}));
+        EXPECT_EQ(drawn[6].font.face, "Times");
 
         // The drawing moves into a file of its own.
         const TemporaryFolder folder;

@@ -181,13 +181,13 @@ TEST(Polylines, BulgesAreArcs) {
         SIM_Scene scene;
         AddComplex(scene, {{1000, 1000, 0, bulge}, {1100, 1000, 0, 0}, {1200, 1000, 0, 0}}, false);
         const auto figures = Painted(scene);
-        ASSERT_EQ(figures.size(), 2u);
-        const auto& arc = figures[0].points;
-        EXPECT_EQ(arc.front(), (DevicePoint{1000, 1000}));
-        EXPECT_EQ(arc.back(), (DevicePoint{1100, 1000}));
-        EXPECT_NEAR(arc[arc.size() / 2].x, 1050, 2);
-        EXPECT_NEAR(arc[arc.size() / 2].y, bulge > 0 ? 950 : 1050, 1); // counter-clockwise runs below
-        EXPECT_EQ(figures[1].points.size(), 2u);
+        ASSERT_EQ(figures.size(), 5u); // an eighth of a circle each, then the line
+        EXPECT_EQ(figures[0].points.front(), (DevicePoint{1000, 1000}));
+        EXPECT_EQ(figures[3].points.back(), (DevicePoint{1100, 1000}));
+        const DevicePoint middle = figures[2].points.front();
+        EXPECT_NEAR(middle.x, 1050, 1);
+        EXPECT_NEAR(middle.y, bulge > 0 ? 950 : 1050, 1); // counter-clockwise runs below
+        EXPECT_EQ(figures[4].points.size(), 2u);
     }
     SIM_Scene open;
     AddComplex(open, {{1000, 1000, 0, 0}, {1100, 1000, 0, 10000}}, false);
