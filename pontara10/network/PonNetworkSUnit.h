@@ -122,6 +122,7 @@ protected:
 
 private:
     IEditorHost& Editor() const { return static_cast<IEditorHost&>(Host()); }
+    bool HoldRecoverySlot();
     std::filesystem::path RecoveryPath() const;
     void AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node, const std::string& text) const;
     void AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TSApproach& approach, const std::string& text,
@@ -134,4 +135,6 @@ private:
     template <typename Edit> void ForZone(const std::string& zones, Edit edit);
 
     FileLock mLock;
+    FileLock mRecoveryLock; // of this program's entry among the recovery copies
+    int mRecoverySlot = 0;
 };

@@ -2,15 +2,8 @@
 #include "Folders.h"
 #include "IntegerValuesList.h"
 #include "PonNetworkSUnit.h"
-#include "Processes.h"
 
 namespace fs = std::filesystem;
-
-namespace {
-
-constexpr const char* kRecovery = "recovery";
-
-} // namespace
 
 // ---- lock ----
 
@@ -144,52 +137,86 @@ bool TSNetwork::SavePartFile(const fs::path& file, const TIntegerValuesList& sel
 
 // ---- recovery ----
 
+namespace {
+
+// Each running program records its recovery copy in a section of its own, which it holds until it ends, however it ends.
+constexpr int kMostPrograms = 20;
+
+std::string RecoverySection(int slot) {
+    return slot == 1 ? "recovery" : "recovery" + std::to_string(slot);
+}
+bool HasCopy(int slot) {
+    return Settings().ReadInteger(RecoverySection(slot), "state") == 1;
+}
+bool Hold(FileLock& lock, int slot) {
+    std::error_code ignored;
+    fs::create_directories(SuiteDataFolder(), ignored);
+    return lock.WaitFor(SuiteDataFolder() / (RecoverySection(slot) + ".lock"), std::chrono::milliseconds(0));
+}
+
+} // namespace
+
+bool TSNetwork::HoldRecoverySlot() {
+    for (int slot = 1; slot <= kMostPrograms && !mRecoveryLock.IsHeld(); ++slot) {
+        if (HasCopy(slot) || !Hold(mRecoveryLock, slot)) continue;
+        mRecoverySlot = slot;
+    }
+    return mRecoveryLock.IsHeld();
+}
+
 fs::path TSNetwork::RecoveryPath() const {
-    if (NetworkFileName.empty()) return SuiteDataFolder() / "noname.sav";
+    // Who does not hold the file may share it with somebody whose copy lies beside it.
+    if (NetworkFileName.empty() || !SDWIsLocked()) {
+        const std::string number = mRecoverySlot > 1 ? std::to_string(mRecoverySlot) : "";
+        const std::string name = NetworkFileName.empty() ? "noname" : NetworkFileName.stem().string();
+        return SuiteDataFolder() / (name + number + ".sav");
+    }
     fs::path copy = NetworkFileName;
-    copy.replace_extension(LowerCase(copy.extension().string()) == ".sav" ? ".sa2" : ".sav");
-    return copy;
+    return copy.replace_extension(LowerCase(copy.extension().string()) == ".sav" ? ".sa2" : ".sav");
 }
 
 bool TSNetwork::Autosave() {
     if (!mNetworkIsChanged) return true;
+    if (!HoldRecoverySlot()) return false;
     const fs::path copy = fs::absolute(RecoveryPath());
-    std::error_code ignored;
-    fs::create_directories(copy.parent_path(), ignored);
     if (!SaveFile(copy, SaveMode::Copy)) return false;
-    IniFile& settings = Settings();
-    IniFile::Batch batch(settings);
-    settings.WriteString(kRecovery, "filename", NetworkFileName.string());
-    settings.WriteString(kRecovery, "savefilename", copy.string());
-    settings.WriteInteger(kRecovery, "process", ProcessId());
-    settings.WriteInteger(kRecovery, "state", 1);
-    return batch.Finish();
+    const std::string section = RecoverySection(mRecoverySlot);
+    const fs::path former = HasCopy(mRecoverySlot) ? Settings().ReadString(section, "savefilename") : "";
+    IniFile::Batch batch(Settings());
+    Settings().WriteString(section, "filename", NetworkFileName.string());
+    Settings().WriteString(section, "savefilename", copy.string());
+    Settings().WriteInteger(section, "state", 1);
+    const bool recorded = batch.Finish();
+    std::error_code ignored;
+    if (recorded && !former.empty() && former != copy) fs::remove(former, ignored);
+    return recorded;
 }
 
 void TSNetwork::ClearAutoSave() {
-    IniFile& settings = Settings();
-    // Another running program's work is its own.
-    if (settings.ReadInteger(kRecovery, "state") != 1 || settings.ReadInteger(kRecovery, "process") != ProcessId()) return;
+    if (!mRecoveryLock.IsHeld() || !HasCopy(mRecoverySlot)) return;
     std::error_code ignored;
-    fs::remove(fs::path(settings.ReadString(kRecovery, "savefilename")), ignored);
-    settings.WriteInteger(kRecovery, "state", 0);
+    fs::remove(fs::path(Settings().ReadString(RecoverySection(mRecoverySlot), "savefilename")), ignored);
+    Settings().WriteInteger(RecoverySection(mRecoverySlot), "state", 0);
 }
 
 bool TSNetwork::CheckRecovery() {
-    IniFile& settings = Settings();
-    if (settings.ReadInteger(kRecovery, "state") != 1 || IsProcessRunning(settings.ReadInteger(kRecovery, "process")))
-        return false;
-    const std::string name = settings.ReadString(kRecovery, "filename");
-    const fs::path copy = fs::path(settings.ReadString(kRecovery, "savefilename"));
-    if (!Editor().Confirm("Pontara was not closed properly.  Filename " + name +
-                          " was not saved, would you like to recover this file?")) {
-        settings.WriteInteger(kRecovery, "state", 0); // the copy stays on the disk
-        return false;
+    for (int slot = 1; slot <= kMostPrograms; ++slot) {
+        FileLock lock;
+        if (!HasCopy(slot) || !Hold(lock, slot)) continue; // a running program's work is its own
+        const std::string section = RecoverySection(slot), name = Settings().ReadString(section, "filename");
+        if (!Editor().Confirm("Pontara was not closed properly.  Filename " + name +
+                              " was not saved, would you like to recover this file?")) {
+            Settings().WriteInteger(section, "state", 0); // the copy stays on the disk
+            continue;
+        }
+        // The copy is offered again until it has been saved.
+        if (OpenFile(Settings().ReadString(section, "savefilename"), true) == OpenResult::Refused) continue;
+        mRecoveryLock = std::move(lock);
+        mRecoverySlot = slot;
+        NetworkFileName = name;
+        mNetworkIsChanged = true;
+        SDWOpen();
+        return true;
     }
-    if (OpenFile(copy, true) == OpenResult::Refused) return false; // and is offered again
-    NetworkFileName = name;
-    mNetworkIsChanged = true;
-    SDWOpen();
-    settings.WriteInteger(kRecovery, "process", ProcessId()); // until it has been saved
-    return true;
+    return false;
 }

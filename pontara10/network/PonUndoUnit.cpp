@@ -111,6 +111,10 @@ void TUndoTrans::ApplyUndoRecord(TUndoTrans& reverse, MapSettings* map) {
         net.TakeNode(id);
         auto restored = old->Duplicate(net);
         restored->mNodeCurChanges = old->mNodeCurChanges;
+        if (restored->mNodeCurChanges.Has(dirSetLGs)) { // its legs and its kind are settled already
+            restored->mNodeCurChanges -= dirSetLGs;
+            restored->mNodeCurChanges += dirLane;
+        }
         net.setNode(id, std::move(restored));
         net.Host().NodeReplaced(id);
     }
@@ -125,6 +129,15 @@ void TUndoTrans::ApplyUndoRecord(TUndoTrans& reverse, MapSettings* map) {
         }
     }
     net.mMaxNodeId = oldNet.HighestNode(); // the nodes are those of then
+    PairNeighbours();
+}
+
+// Legs change their places when an edit ends; the far end of a link knows the place.
+void TUndoTrans::PairNeighbours() const {
+    for (const auto& old : oldNodes)
+        if (const TCNode* node = net.NetNode(old->mNodeId))
+            for (int d = 1; d <= 9; ++d)
+                if (TCNode* neighbour = net.NetNode(node->GetAdjacentNodeId(d))) neighbour->SetReverseApproachId(old->mNodeId, d);
 }
 
 namespace {
@@ -145,6 +158,7 @@ void TUndoTrans::KeepStoredValues() const {
             for (int movement = 1; movement <= 6; ++movement) TakeBlock(node->GetLG(d, movement), old->GetLG(d, movement));
         }
     }
+    PairNeighbours();
     for (const auto& old : oldTimePlans) {
         TCNode* node = net.NetNode(old->NodeIds().front());
         TCTimePlan* plan = node ? node->Plan() : nullptr;

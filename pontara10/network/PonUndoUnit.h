@@ -40,6 +40,7 @@ public:
 
 private:
     bool HasOldState(int node) const;
+    void PairNeighbours() const;
     void SaveOldState(int node);
 
     TSNetwork& net;

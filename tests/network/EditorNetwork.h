@@ -33,6 +33,12 @@ struct EditorNetwork {
         line.p2 = {x2, y2, 0};
         net.AddLine(line, false);
     }
+    bool SaveAs(const std::filesystem::path& file) { // as the program does it
+        if (!net.SaveFileEx(file, false)) return false;
+        net.NetworkFileName = file;
+        net.SDWOpen();
+        return true;
+    }
     int Nodes() const {
         int count = 0;
         for (int id = 1; id <= net.mMaxNodeId; ++id) count += net.NetNode(id) != nullptr;
