@@ -180,8 +180,11 @@ void TVolDiagram::ShowHotSpot(DirectionEnum movement, WorldInfo world) const {
                                            At(mMapDiagramLength + edge, row + rowHeight + edge),
                                            At(mMapDiagramLength + edge, row - edge)};
     PaintDevice& device = *world.mWorldOutputHandle;
+    const PaintPen formerPen = device.Pen();
+    const Colour formerBrush = device.Brush();
     device.SetPen({.colour = 0xFFFFFF, .width = 0, .style = PenStyle::Clear, .operation = RasterOp::Invert});
     device.SetBrush(0xFFFFFF);
     DrawWorldPolygon(world, corners);
-    device.SetPen({.colour = 0, .width = 0, .operation = RasterOp::Copy});
+    device.SetPen(formerPen);
+    device.SetBrush(formerBrush);
 }
