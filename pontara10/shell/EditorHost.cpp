@@ -59,6 +59,16 @@ int EditorHost::DrawnLinkLength(int node, int approach) const {
     return link ? link->mLinkLength : -1;
 }
 
+std::optional<DrawnCrossing> EditorHost::MeasureCrossing(int node, int approach) const {
+    return MapWnd ? MapWnd->gNetworkTerrain.MeasureCrossing(node, approach) : std::nullopt;
+}
+
+void EditorHost::NetworkSaved(const std::filesystem::path& file) {
+    if (!MapWnd) return;
+    MapWnd->gNetworkTerrain.SaveMapSettings(file);
+    MapWnd->gNetworkTerrain.WriteVirtualControllers(file);
+}
+
 void EditorHost::NodeReplaced(int node) {
     if (MapWnd) MapWnd->gNetworkTerrain.UpdateReferences(node);
 }

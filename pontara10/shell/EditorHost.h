@@ -22,6 +22,8 @@ public:
 
     // The drawn network is the map's.
     int DrawnLinkLength(int node, int approach) const override;
+    std::optional<DrawnCrossing> MeasureCrossing(int node, int approach) const override;
+    void NetworkSaved(const std::filesystem::path& file) override;
     void NodeReplaced(int node) override;
     void ConvertDrawnUnits(double lengthFactor) override;
 

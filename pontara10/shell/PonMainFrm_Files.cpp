@@ -18,13 +18,6 @@ bool IsSample(const fs::path& file) {
     return !file.empty() && file.parent_path() == ProgramFolder() / kSampleFolder;
 }
 
-// The map's look goes beside the file.
-bool SaveWithLook(TSNetwork& network, const fs::path& file, bool askWhenNotWritable, TCNetwork::FileFormat format) {
-    if (!network.SaveFileEx(file, askWhenNotWritable, format)) return false;
-    if (MapWnd) MapWnd->gNetworkTerrain.SaveMapSettings(file);
-    return true;
-}
-
 } // namespace
 
 // True when the network may be replaced or handed on.
@@ -38,7 +31,7 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
     }
     const fs::path file = network.NetworkFileName;
     if (HasExtension(file, "pon"))
-        SaveWithLook(network, file, true, static_cast<TCNetwork::FileFormat>(FFileType));
+        network.SaveFileEx(file, true, static_cast<TCNetwork::FileFormat>(FFileType));
     else
         SaveAs(false);
     return !network.mNetworkIsChanged;
@@ -111,7 +104,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
         Prompts().Message({"Combined data files can't be written by this version.", mtWarning});
         return;
     }
-    if (!SaveWithLook(network, file, false, type.format)) return;
+    if (!network.SaveFileEx(file, false, type.format)) return;
     FFileType = static_cast<int16_t>(type.format); // later saves keep to it
     // The simulation's settings go along with the network; those that the save has just written follow once more.
     std::error_code ignored;
