@@ -123,6 +123,7 @@ protected:
     virtual bool CanShowEditor();
     virtual void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) = 0;
     virtual void GetCellLook(int, int, TCellLook&) {}
+    virtual void GetSelectedLook(TCellLook& look) const; // after the cell's own
     virtual bool CanSelectCell(int, int) { return true; }
     virtual bool IsTabStopCell(int, int) { return true; }
     virtual void ColumnMovedNotify(int, int) {}

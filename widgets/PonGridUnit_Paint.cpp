@@ -102,10 +102,7 @@ void TCustomGrid2::PaintOneCell(QPainter& canvas, const Area& area, const TGridR
         GetCellLook(col, row, FLook);
         if (!FLook.back.isValid()) FLook.back = area.back;
         if (!FLook.text.isValid()) FLook.text = palette().color(QPalette::Text);
-        if (selected && (!focused || FOptions.HasAny({goDrawFocusSelected, goRowSelect}))) {
-            FLook.back = palette().color(QPalette::Highlight);
-            FLook.text = palette().color(QPalette::HighlightedText);
-        }
+        if (selected && (!focused || FOptions.HasAny({goDrawFocusSelected, goRowSelect}))) GetSelectedLook(FLook);
         if (!cells.IsOneCell() || FLook.back != area.back) canvas.fillRect(place, FLook.back);
         canvas.setPen(FLook.text);
         if (canvas.font().bold() != FLook.bold) {
@@ -120,6 +117,11 @@ void TCustomGrid2::PaintOneCell(QPainter& canvas, const Area& area, const TGridR
         canvas.setBrush(Qt::NoBrush);
         canvas.drawRect(place.adjusted(0, 0, -1, -1));
     }
+}
+
+void TCustomGrid2::GetSelectedLook(TCellLook& look) const {
+    look.back = palette().color(QPalette::Highlight);
+    look.text = palette().color(QPalette::HighlightedText);
 }
 
 // The line that follows the mouse while a column or row is sized or moved.

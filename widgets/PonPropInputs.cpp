@@ -12,7 +12,7 @@ namespace {
 
 void PaintFrame(QWidget& control) {
     QPainter canvas(&control);
-    canvas.setPen(control.palette().color(QPalette::Highlight));
+    canvas.setPen(control.parentWidget()->palette().color(QPalette::Highlight));
     canvas.drawRect(control.rect().adjusted(0, 0, -1, -1));
 }
 
@@ -43,6 +43,8 @@ TInplaceEditD::TInplaceEditD(TPropSheet& grid) : QLineEdit(grid.viewport()), Gri
 void TInplaceEditD::ShowColour(const QColor& colour) {
     QPalette changed = palette();
     changed.setColor(QPalette::Text, colour);
+    changed.setColor(QPalette::HighlightedText, colour);
+    changed.setColor(QPalette::Highlight, Grid.SelectionColour());
     setPalette(changed);
 }
 
@@ -79,6 +81,20 @@ bool TInplaceEditD::LeavesCell(uint16_t key, Shift shift) const {
     case Key::Insert: return shift == Qt::NoModifier;
     default: return false;
     }
+}
+
+// With nothing typed to take back, undo and redo are the window's: they change what the sheet shows.
+bool TInplaceEditD::event(QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool nothingToDo =
+            (key.matches(QKeySequence::Undo) && !isUndoAvailable()) || (key.matches(QKeySequence::Redo) && !isRedoAvailable());
+        if (nothingToDo) {
+            event->ignore();
+            return true;
+        }
+    }
+    return QLineEdit::event(event);
 }
 
 void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
@@ -208,11 +224,11 @@ void TInplaceCombo::keyPressEvent(QKeyEvent* event) {
     case Key::Tab: leaves = !shift.testFlag(Qt::AltModifier); break;
     case Key::Escape: leaves = true; break;
     case Key::Space: leaves = shift == Qt::ShiftModifier || shift == Qt::ControlModifier; break;
-    case Key::Enter:
     case Key::PageUp:
     case Key::PageDown:
     case Key::End:
-    case Key::Home:
+    case Key::Home: leaves = !shift.testFlag(Qt::AltModifier); break; // with Ctrl too: a way to another cell, not a choice
+    case Key::Enter:
     case Key::Left:
     case Key::Right:
     case Key::Up:

@@ -18,6 +18,7 @@ public:
     QString calcedVal;      // the calculated value; empty when it was overridden before
 
 protected:
+    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;

@@ -101,7 +101,8 @@ public:
     eInputMode InputMode() const { return mInputMode; }
     int CurrentInputRowID() const { return inpRow; }
     TInplaceCombo& InplaceComboOD() { return *FInplaceComboOD; }
-    QWidget* OpenControl() const; // null in imNone and imMulti
+    QWidget* OpenControl() const;   // null in imNone and imMulti
+    QColor SelectionColour() const; // pale: selected values keep their blue and red
 
     // ---- size and focus ----
     int ExternalHeight() const; // shows all rows without scrolling
@@ -136,6 +137,7 @@ public:
 protected:
     void PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) override;
     void GetCellLook(int col, int row, TCellLook& look) override;
+    void GetSelectedLook(TCellLook& look) const override;
     bool IsTabStopCell(int col, int row) override;
     void TopLeftMovedNotify(const TGridLayout& layout) override;
     void EnterGrid() override;

@@ -64,6 +64,16 @@ void TPropSheet::GetCellLook(int col, int row, TCellLook& look) {
         look.text = Shown(OveriddenCol);
 }
 
+QColor TPropSheet::SelectionColour() const {
+    const QColor accent = palette().color(QPalette::Highlight);
+    const auto pale = [](int channel) { return (channel + 2 * 255) / 3; };
+    return {pale(accent.red()), pale(accent.green()), pale(accent.blue())};
+}
+
+void TPropSheet::GetSelectedLook(TCellLook& look) const {
+    look.back = SelectionColour();
+}
+
 void TPropSheet::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
     if (row == 0)
         PaintHeader(canvas, col, place);
@@ -116,7 +126,12 @@ void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& plac
     }
     switch (type) {
     case riComboEx:
-        if (OnDrawCell) OnDrawCell(canvas, col, row, getCellLong(col, row), place, state.Has(gdSelected));
+        if (OnDrawCell) OnDrawCell(canvas, col, row, getCellLong(col, row), place, false);
+        if (state.Has(gdSelected)) {
+            canvas.setCompositionMode(QPainter::CompositionMode_Multiply); // the picture's white takes the colour
+            canvas.fillRect(place, SelectionColour());
+            canvas.setCompositionMode(QPainter::CompositionMode_SourceOver);
+        }
         return;
     case riCheck: return PaintCheckBox(canvas, place, getCellLong(col, row));
     case riColor: return PaintRaised(canvas, place.adjusted(1, 1, -1, -1), Shown(getCellLong(col, row)));

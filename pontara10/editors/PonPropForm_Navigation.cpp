@@ -4,6 +4,7 @@
 #include "PonPropForm.h"
 #include "PonPropInputs.h"
 #include "Prompts.h"
+#include <QApplication>
 #include <QCursor>
 #include <QListWidget>
 
@@ -158,6 +159,14 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
         action();
     };
     if ((key == Key::Enter && ctrl) || key == Key::F10) return consume([&] { SaveData(); });
+    // The main window keeps Enter's character, and what it keeps never reaches the focused control.
+    if (key == Key::Enter && !shift.testFlag(Qt::AltModifier)) {
+        const QWidget* focused = QApplication::focusWidget();
+        if (focused == listBox1) return consume([&] { ListBoxDblClick(); });
+        const bool inCell = focused == mPropSheet || mPropSheet->isAncestorOf(focused);
+        if (inCell && mPropSheet->RowInfo(mPropSheet->Row()).RowType != riMemo)
+            return consume([&] { mPropSheet->KeyDown(Key::Enter, shift); });
+    }
     if (key == 'U' && ctrl) {
         return consume([&] {
             if (mPropSheet->ColCount() < 2 || mPropSheet->Col() < 1) return;

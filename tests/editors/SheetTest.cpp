@@ -125,6 +125,28 @@ TEST_F(SheetTest, OneEditIsOneStepOneRecalculationOneRefill) {
     EXPECT_FALSE(net.undoMang.CanUndo());
 }
 
+// The main window looks at each key first: what it passes to the sheet must have its effect there.
+TEST_F(SheetTest, EnterAndUndoWorkThroughTheMainWindow) {
+    const auto form = Open<TVolumeWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    sheet.FocusCellAt(Column(sheet, "EBT"), 2, true);
+    Type("700");
+    uint16_t key = Key::Enter;
+    form->FormKeyDown(key, Qt::NoModifier);
+    EXPECT_EQ(key, Key::None);
+    EXPECT_EQ(net.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume, 700);
+    EXPECT_EQ(sheet.Col(), Column(sheet, "EBR"));
+    const auto cellTakesUndo = [] {
+        QKeyEvent undo(QEvent::ShortcutOverride, Qt::Key_Z, Qt::ControlModifier);
+        undo.ignore();
+        QApplication::sendEvent(QApplication::focusWidget(), &undo);
+        return undo.isAccepted();
+    };
+    EXPECT_FALSE(cellTakesUndo()); // so it takes back the 700
+    Type("5");
+    EXPECT_TRUE(cellTakesUndo());
+}
+
 TEST_F(SheetTest, CodesAnIntersectionWithTheKeysAlone) {
     const auto form = Open<TPropLaneWnd>(1);
     TPropSheet& sheet = form->GetPropSheet();
@@ -149,6 +171,10 @@ TEST_F(SheetTest, CodesAnIntersectionWithTheKeysAlone) {
     Press(Qt::Key_F12);
     EXPECT_EQ(sheet.GetCells(Column(sheet, "EBT"), 8), calculated);
     EXPECT_EQ(sheet.CellState(Column(sheet, "EBT"), 8), csNormal);
+    sheet.FocusCellAt(Column(sheet, "EBT"), 1, true);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Home, Qt::ControlModifier);
+    EXPECT_EQ(sheet.Col(), 1);
+    EXPECT_EQ(eastbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 2);
 }
 
 TEST_F(SheetTest, RevertsOfPlainValuesChangeNothing) {
