@@ -205,7 +205,7 @@ std::string TMapWnd::SetNodeApproachNetwork(int id, int approach, TSNetwork*) {
         SelectNodeID(id);
         mSelectedApproachId = 0;
         mapSel = msNode;
-        Main.DoSetStatus(node->GetIntName(true) + " (" + Shown(node->mCNodePoint.x, metric) + "  " +
+        Main.DoSetStatus(node->GetIntName(false) + " (" + Shown(node->mCNodePoint.x, metric) + "  " +
                              Shown(node->mCNodePoint.y, metric) + ")",
                          clBlack);
     }

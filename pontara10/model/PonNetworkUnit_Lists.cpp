@@ -90,8 +90,12 @@ std::vector<NodeNameItem> TCNetwork::NodeNamesList(bool controllerNames, SIM_Sta
         if (!kinds.Has(MULTI_STAT_TYPE) || !node->IsIntersection()) continue;
         std::string first, second, third;
         static_cast<const TCIntersection&>(*node).Get3Names(first, second, third);
-        for (const std::string& other : {second, third})
-            if (!other.empty()) items.push_back({other + " & " + first, id});
+        // Once for each street that it can be looked up by: "Oak & Main", "Main & Oak".
+        for (const std::string& other : {second, third}) {
+            if (other.empty()) continue;
+            const std::string turned = other + " & " + first;
+            items.push_back({turned == text ? first + " & " + other : turned, id});
+        }
     }
     return items;
 }

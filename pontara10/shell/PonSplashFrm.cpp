@@ -2,6 +2,7 @@
 #include "ProgramInfo.h"
 #include "RibbonScheme.h"
 #include <QApplication>
+#include <QDialog>
 #include <QPainter>
 #include <QPainterPath>
 #include <QScreen>
@@ -50,6 +51,7 @@ TfrmSplash::TfrmSplash()
     pb->setGeometry(0, kPictureHeight + kGap, kWidth, kBarHeight);
     pb->setStyleSheet("QProgressBar{background:white;border:1px solid #22b259}QProgressBar::chunk{background:#22b259}");
     if (const QScreen* screen = QApplication::primaryScreen()) move(screen->availableGeometry().center() - rect().center());
+    qApp->installEventFilter(this);
     QTimer::singleShot(kMinimumDisplay, this, [this] {
         FMinimumDisplayTimeReached = true;
         Finish();
@@ -75,6 +77,11 @@ void TfrmSplash::UpdateProgressBar(const TProgressInfo& info) {
 void TfrmSplash::DoRequestFree() {
     freeRequested = true;
     Finish();
+}
+
+bool TfrmSplash::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Show && qobject_cast<QDialog*>(watched)) hide();
+    return QWidget::eventFilter(watched, event);
 }
 
 void TfrmSplash::Finish() {

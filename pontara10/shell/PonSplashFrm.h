@@ -3,7 +3,8 @@
 #include <QProgressBar>
 #include <QWidget>
 
-// Greets while the main window is being built, and stays at least three seconds.
+// Greets while the main window is being built, and stays at least three seconds. It gives way to the first question or
+// warning, which it would cover.
 class TfrmSplash : public QWidget {
     Q_OBJECT
 public:
@@ -20,6 +21,7 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void Finish();

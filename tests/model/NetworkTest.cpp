@@ -173,6 +173,9 @@ TEST(NetworkTest, NamesForLists) {
                 ElementsAre("1: Rue du Ch\xE2teau & Main Street", "Rue du Ch\xE2teau & Main Street",
                             "2: Oak Avenue & Main Street", "Oak Avenue & Main Street", "4: Mill Road & Main Street",
                             "Mill Road & Main Street", "5: Elm Lane & Main Street", "Elm Lane & Main Street", "7: No Name"));
+    const auto unnumbered = net.NodeNamesList(false, {SIG_STAT_TYPE, MULTI_STAT_TYPE}, "%any%");
+    EXPECT_EQ(unnumbered[0].text, "Rue du Ch\xE2teau & Main Street");
+    EXPECT_EQ(unnumbered[1].text, "Main Street & Rue du Ch\xE2teau");
     const auto controlled = net.NodeNamesList(true, UNSIG_STAT_TYPE, "%any%");
     EXPECT_EQ(controlled[0].text, "Mill Road & Main Street Roundabout");
 
