@@ -17,4 +17,6 @@ void AddToActivityLog(const std::string& category, const std::string& text) {
         std::fprintf(stderr, "%s: %s\n", ToDisplay(category).c_str(), ToDisplay(text).c_str());
 }
 
-ActivityLogSink SetActivityLogSink(ActivityLogSink sink) { return std::exchange(Sink(), std::move(sink)); }
+ActivityLogSink SetActivityLogSink(ActivityLogSink sink) {
+    return std::exchange(Sink(), std::move(sink));
+}

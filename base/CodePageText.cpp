@@ -6,10 +6,12 @@ namespace {
 
 // Code points of the bytes 0x80 to 0x9F; the five unassigned bytes keep their own value.
 constexpr std::array<char16_t, 32> kUpperControls = {
-    0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
-    0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+    0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D, 0x017D, 0x8F,
+    0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D, 0x017E, 0x0178};
 
-char32_t CodePoint(unsigned char byte) { return byte >= 0x80 && byte < 0xA0 ? kUpperControls[byte - 0x80] : byte; }
+char32_t CodePoint(unsigned char byte) {
+    return byte >= 0x80 && byte < 0xA0 ? kUpperControls[byte - 0x80] : byte;
+}
 
 unsigned char ByteOf(char32_t point) {
     if (point < 0x80 || (point >= 0xA0 && point < 0x100)) return static_cast<unsigned char>(point);
@@ -99,8 +101,9 @@ std::string LowerCase(std::string_view text) {
 }
 
 bool SameText(std::string_view a, std::string_view b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [](char x, char y) { return Upper(static_cast<unsigned char>(x)) == Upper(static_cast<unsigned char>(y)); });
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) {
+        return Upper(static_cast<unsigned char>(x)) == Upper(static_cast<unsigned char>(y));
+    });
 }
 
 std::string Trim(std::string_view text) {

@@ -12,12 +12,12 @@ public:
     std::string Message;
 };
 
-#define PON_ERROR_CLASS(Name, Parent)                                                                                              \
-    class Name : public Parent {                                                                                                   \
-    public:                                                                                                                        \
-        using Parent::Parent;                                                                                                      \
-        std::string ClassName() const override { return #Name; }                                                                   \
-        std::string ParentClassName() const override { return #Parent; }                                                           \
+#define PON_ERROR_CLASS(Name, Parent)                                                                                            \
+    class Name : public Parent {                                                                                                 \
+    public:                                                                                                                      \
+        using Parent::Parent;                                                                                                    \
+        std::string ClassName() const override { return #Name; }                                                                 \
+        std::string ParentClassName() const override { return #Parent; }                                                         \
     }
 
 PON_ERROR_CLASS(ArithmeticError, TPonError);

@@ -1,7 +1,6 @@
 #pragma once
 #include "PonPoints.h"
 
-
 constexpr double kUnsetCoordinate = 1000;
 constexpr double kEarthRadiusKm = 6371;
 

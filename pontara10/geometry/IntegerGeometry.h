@@ -81,12 +81,12 @@ PointInfo StationToPoint(const LineInfo& line, StationInfo at);
 StationInfo PointToStation(const LineInfo& line, const PointInfo& point);
 void OffsetLine(LineInfo& line, int d);
 bool SegmentIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meeting);
-bool LineIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meeting); // of the infinite lines
-int LineAngleDeg(const LineInfo& line);                                          // bearing, 0 to 360
-double LineAngle(const LineInfo& line);                                          // bearing in radians, -pi to pi
+bool LineIntersection(const LineInfo& a, const LineInfo& b, PointInfo& meeting);          // of the infinite lines
+int LineAngleDeg(const LineInfo& line);                                                   // bearing, 0 to 360
+double LineAngle(const LineInfo& line);                                                   // bearing in radians, -pi to pi
 PointInfo PointAtDistanceAngle(const PointInfo& origin, double distance, double degrees); // counter-clockwise from east
-int ArcTanDeg(int num, int den);                                                 // -45 to 45
-int CosDeg(int degrees);                                                         // times 10000
+int ArcTanDeg(int num, int den);                                                          // -45 to 45
+int CosDeg(int degrees);                                                                  // times 10000
 int SinDeg(int degrees);
 
 // --- Bezier curves of the third degree, sampled at ten steps

@@ -46,7 +46,7 @@ public:
     virtual void DoGotoArt(const std::string& arterial, const std::string& zone) = 0;
     virtual void DoToggleInt(int node) = 0;
     virtual void DoSelectInts(const LineInfo& corners, bool add) = 0; // in any order, borders included
-    virtual void DoCopyIntList(TIntegerValuesList& nodes) const = 0; // in the order of their selection
+    virtual void DoCopyIntList(TIntegerValuesList& nodes) const = 0;  // in the order of their selection
 
     // Status bar
     virtual void DoSetStatus(const std::string& text, int32_t colour) = 0;

@@ -8,7 +8,8 @@ namespace {
 #define SAME_IN_BOTH_UNITS(_)                                                                                                    \
     _(netCycle)                                                                                                                  \
     _(maxCycle)                                                                                                                  \
-    _(minCycle) _(incrCycle) _(yellowTime) _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit) _(minSplitThru) _(DefRefTo)    \
+    _(minCycle)                                                                                                                  \
+    _(incrCycle) _(yellowTime) _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit) _(minSplitThru) _(DefRefTo)                \
         _(DefaultMaxExt10) _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk) _(DefaultDontWalk)      \
             _(mDefaultControl) _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor) _(defgrowth) _(DefPeds)        \
                 _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR) _(defPedPhases) _(defRefPhase) _(defSwappable)    \

@@ -21,7 +21,7 @@ public:
     virtual ~ITerrainHooks() = default;
     virtual void NodeUpdated(TNode&) {}
     virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; } // none: the editor's
-    virtual void PrepareDiagrams(TCNetwork&) {} // before a scene is made
+    virtual void PrepareDiagrams(TCNetwork&) {}                                            // before a scene is made
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
     virtual bool FindRoomForName(TLink&) { return true; } // may set the link's mNameMove; false leaves the name out
 };

@@ -1,8 +1,8 @@
 #include "SafeFileWriter.h"
+#include <fcntl.h>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>
-#include <fcntl.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;

@@ -10,7 +10,10 @@ TEST(CodePageText, AllStoredBytesSurviveTheWayToTheScreenAndBack) {
 }
 
 TEST(CodePageText, ComparesWithoutRegardToCase) {
-    EXPECT_TRUE(SameText("Stra\xDF" "e \xC9tang", "STRA\xDF" "E \xE9TANG"));
+    EXPECT_TRUE(SameText("Stra\xDF"
+                         "e \xC9tang",
+                         "STRA\xDF"
+                         "E \xE9TANG"));
     EXPECT_FALSE(SameText("A", "AB"));
 }
 

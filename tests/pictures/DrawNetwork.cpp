@@ -2,9 +2,9 @@
 // NETWORK is a file, or one of: town fivelegs roundabout islands bends.
 // X and Y are the centre, FEET the width that is shown; DIAGRAM and INFO are numbers of eTextType and eGridInfo.
 #include "Junctions.h"
+#include "MapDiagrams.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodestUnit.h"
-#include "MapDiagrams.h"
 #include "QPainterDevice.h"
 #include "SmallTown.h"
 #include <cstdio>
