@@ -1,12 +1,39 @@
 #pragma once
 #include "PonEngineTypes.h"
+#include "PonMOECalcUnit.h"
 #include "PonNetworkUnit.h"
+#include "Progress.h"
+#include <functional>
 #include <memory>
 
 class TSTimePlan;
 
 // Calculation-side objects for every kind of record.
 const ObjClasses& CalculationClasses();
+
+// What an optimisation keeps of a lane group beside its measures of effectiveness.
+struct TNonMOEData {
+    int32_t LGTotalVolume = 0;
+    std::string ZoneName, Queue50, Queue95, Queue50Note, Queue95Note;
+    double ActEffGr = 0, TotalSplit = 0; // seconds
+    std::string ProtPhase, PermPhase;
+    double WeightValue = 1;
+    int32_t nLanes = 0;
+    double TotalDelayVPS = 0; // seconds a vehicle
+};
+
+// Takes in what a candidate cycle gives, lane group by lane group: the database of an optimisation.
+class IOptimisationRecords {
+public:
+    virtual ~IOptimisationRecords() = default;
+    struct Place {
+        int cycle, node, approach;
+        std::string movement; // "LT": what the lane group carries
+    };
+    virtual void MOENetInfo(const Place& place, const TMOEReportInfo& measures, const TNonMOEData& more) = 0;
+    virtual void SetTimingFilter() {}
+    virtual void WriteTimingData() {}
+};
 
 enum SIM_NetOptimizationState { ioOff, ioIncr, ioOpt };
 
@@ -35,6 +62,10 @@ public:
     void RecalcFlows();
     void CalcNatCycs(int node);          // 0 for all
     void CalcNetMOEs(int node) override; // 0 for all
+
+    // The measures of one candidate cycle: in total, by zone and by intersection. Zones as in NodeInZone.
+    void CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle, const std::string& zones, IOptimisationRecords& records,
+                             const std::function<void(const TProgressInfo&)>& progress);
 
     // Offsets of the signals at this cycle, measured from a master (0: find one).
     virtual void AdjustOffsets2(int /*cycle*/, int /*master*/, bool /*inRecalculation*/) {}

@@ -55,6 +55,21 @@ TEST(Files, MergedNetworksGrowTogetherWhereTheyMeet) {
     EXPECT_TRUE(IsPaired(editor.net));
 }
 
+TEST(Files, NothingIsMergedIntoAFullNetwork) {
+    const TemporaryFolder folder;
+    EditorNetwork other;
+    other.Line(0, 0, 500, 0);
+    ASSERT_TRUE(other.SaveAs(folder / "street.pon"));
+
+    EditorNetwork full;
+    for (int id = 1; id <= kMaxNodeId; ++id)
+        full.net.Build(OT_NODE, id).mCNodePoint = {1000 * (id % 100), 5000 + 1000 * (id / 100), 0};
+    EXPECT_FALSE(full.net.MergeFile(folder / "street.pon", {moLane, moVolume}));
+    EXPECT_EQ(full.Nodes(), kMaxNodeId);
+    EXPECT_EQ(full.Links(), 0);
+    EXPECT_FALSE(full.host.log.empty());
+}
+
 TEST(Files, ARefusedFileLeavesTheNetworkAlone) {
     const TemporaryFolder folder;
     EditorNetwork editor;
