@@ -154,10 +154,10 @@ void TPropSheet::PlaceInput() {
         place.setSize({place.width() * 2, place.height() * 3});
         place.moveLeft(std::max(0, std::min(place.left(), viewport()->width() - place.width())));
     } else if (control != FInplaceEdit) {
-        // The arrow stands beside the cell, so that the choice keeps its place.
+        // The arrow stands beside the cell, so that the choice keeps its place; at the sheet's edge the choice makes room.
         const int arrow = static_cast<TInplaceCombo*>(control)->ArrowWidth();
         place.adjust(-1, -1, 1 + arrow, 1);
-        place.setRight(std::min(place.right(), viewport()->width() - 1));
+        place.translate(std::min(0, viewport()->width() - 1 - place.right()), 0);
     }
     control->setFont(font());
     control->setGeometry(place);
@@ -269,6 +269,7 @@ bool TPropSheet::KeyDown(uint16_t key, Shift shift) {
         CancelInput();
         return typed; // with nothing to take back it is the window's key
     }
+    if (key == Key::Tab && !alt) PostInput(); // first: the value may open the very cell that comes next
     if (key == Key::Space && !ctrl && !alt) {
         PressCell(Col(), Row());
         return true;

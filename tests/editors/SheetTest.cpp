@@ -171,6 +171,10 @@ TEST_F(SheetTest, CodesAnIntersectionWithTheKeysAlone) {
     Press(Qt::Key_F12);
     EXPECT_EQ(sheet.GetCells(Column(sheet, "EBT"), 8), calculated);
     EXPECT_EQ(sheet.CellState(Column(sheet, "EBT"), 8), csNormal);
+    sheet.FocusCellAt(Column(sheet, "SBR"), 15, true);
+    Type("Y"); // a yield lane for right turns, whose radius opens with it
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(sheet.RowInfo(sheet.Row()).RowLabel, "Curb Radius (ft)");
     sheet.FocusCellAt(Column(sheet, "EBT"), 1, true);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Home, Qt::ControlModifier);
     EXPECT_EQ(sheet.Col(), 1);
