@@ -129,6 +129,7 @@ public:
 
     // ---- the grid's own steps ----
     bool KeyDown(uint16_t key, Shift shift) override;
+    bool EditorAcceptsKey(char character) override;
     void MouseDown(QMouseEvent& event) override;
     void MouseUp(QMouseEvent& event) override;
     void SelectionMoved(const TGridRect& before) override;

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QMouseEvent>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QWheelEvent>
 
@@ -30,6 +31,13 @@ bool IsNumberRow(eRowType type) {
 }
 bool IsOverrideRow(eRowType type) {
     return type == riOverride || type == riOverDec;
+}
+
+// "1,250", as spreadsheets write it, becomes "1250". False for what is no number: it must not be stored as 0, nor "2,5" as 2.
+bool ReadsAsNumber(std::string& text) {
+    static const QRegularExpression grouped(R"(^\s*[-+]?\d{1,3}(,\d{3})+(\.\d*)?\s*$)"), number(R"(^\s*[-+]?\.?\d[^,]*$)");
+    if (grouped.match(ShownText(text)).hasMatch()) std::erase(text, ',');
+    return number.match(ShownText(text)).hasMatch();
 }
 
 } // namespace
@@ -218,6 +226,7 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
             return;
         }
         if (IsOverrideRow(info.RowType) && text == calculated) return;
+        if (!text.empty() && !ReadsAsNumber(text)) return QApplication::beep();
         if (info.RowType == riPercentOK && text.find('%') != std::string::npos) {
             value = StrToFixed(text, info.nDecimals);
         } else {
@@ -234,6 +243,11 @@ void TPropSheet::EnterChoice(int col, int row, const std::string& text, int choi
     if (text == GetCells(col, row)) return;
     SetCells(col, row, text);
     if (OnPostChange) OnPostChange(col, row, choice, text);
+}
+
+bool TPropSheet::EditorAcceptsKey(char character) {
+    const bool letter = (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
+    return !letter || !IsNumberRow(RowInfo(inpRow).RowType);
 }
 
 // F12: the calculated value comes back, and the cursor goes on.

@@ -148,13 +148,22 @@ TEST_F(PropSheetTest, LimitsWhatIsTyped) {
         int value;
         const char* text;
     } cases[] = {{Width, "12.346", 1235, "12.35"}, {Width, "99", 5000, "50.00"}, {Volume, "9999", 2000, "2000"},
-                 {Volume, "-3", 0, "0"},           {Speed, "5", 10, "10"},       {Phases, "123456789", 0, "12345678"}};
+                 {Volume, "-3", 0, "0"},           {Speed, "5", 10, "10"},       {Phases, "123456789", 0, "12345678"},
+                 {Volume, "1,250", 1250, "1250"},  {Volume, "3x5", 35, "35"}};
     for (const auto& c : cases) {
         GoTo(1, c.row);
         Type(c.typed);
         sheet.PostInput();
         ASSERT_FALSE(posts.empty());
         EXPECT_EQ(posts.back(), (Post{1, c.row, c.value, c.text}));
+    }
+    posts.clear();
+    GoTo(1, Width);
+    for (const char* noNumber : {"2,5", "-"}) {
+        Type(noNumber);
+        sheet.PostInput();
+        EXPECT_TRUE(posts.empty());
+        EXPECT_EQ(sheet.GetCells(1, Width), "50.00");
     }
 }
 
