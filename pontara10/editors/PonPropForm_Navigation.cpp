@@ -159,6 +159,7 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
         action();
     };
     if ((key == Key::Enter && ctrl) || key == Key::F10) return consume([&] { SaveData(); });
+    if (key == Key::Escape && listBox1->hasFocus()) return consume([&] { mPropSheet->setFocus(); }); // which hides the list
     // The main window keeps Enter's character, and what it keeps never reaches the focused control.
     if (key == Key::Enter && !shift.testFlag(Qt::AltModifier)) {
         const QWidget* focused = QApplication::focusWidget();

@@ -275,6 +275,10 @@ TEST_F(SheetTest, RightClickOnAHeaderRenamesItsDirection) {
     auto* list = form->findChild<QListWidget*>();
     ASSERT_TRUE(list->isVisible());
     EXPECT_EQ(list->currentItem()->text(), "Free");
+    uint16_t escape = Key::Escape;
+    form->FormKeyDown(escape, Qt::NoModifier);
+    EXPECT_FALSE(list->isVisible());
+    QTest::mouseClick(sheet.viewport(), Qt::RightButton, {}, sheet.CellRect(Column(sheet, "NBT"), 0).center());
     list->setCurrentRow(6); // NW
     Press(Qt::Key_Return);
     EXPECT_EQ(prompts.asked.size(), 1u);
