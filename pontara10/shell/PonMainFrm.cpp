@@ -135,7 +135,7 @@ void TfrmPontaraMain::OpenFirstNetwork(const std::string& file) {
     }
     const std::string first =
         file.empty() ? Settings().ReadString("Files60", "Current") : std::filesystem::absolute(file).string();
-    if (first.empty() || !LoadNetwork(first)) network.ClearUpdate();
+    if (first.empty() || !LoadNetwork(first)) ShowEmptyNetwork();
 }
 
 void TfrmPontaraMain::Start(const std::string& file, const std::function<void(const TProgressInfo&)>& OnProgressCallback) {

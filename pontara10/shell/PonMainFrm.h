@@ -94,6 +94,7 @@ public:
     void OpenNetworkDialog(bool combined, const std::filesystem::path& folder = {});
     void OpenNetworkFile(const std::filesystem::path& file);
     void NewNetwork();
+    void ShowEmptyNetwork();
     void Save();
     void SaveAs(bool combined);
     void SavePart();

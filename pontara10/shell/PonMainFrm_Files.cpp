@@ -68,8 +68,13 @@ bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
 void TfrmPontaraMain::NewNetwork() {
     if (!AskSaveChanges(false)) return;
     DoHideChildWindows();
+    ShowEmptyNetwork();
+}
+
+void TfrmPontaraMain::ShowEmptyNetwork() {
     network.ClearUpdate();
     UpdateCaption();
+    UpdateRibbonState(); // the steps to undo went after the windows had been refreshed
 }
 
 void TfrmPontaraMain::Save() {
