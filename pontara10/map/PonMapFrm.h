@@ -41,6 +41,7 @@ public:
     // Painting
     void InvalidateMapScenes(bool network, bool diagrams);
     void PaintMap();
+    std::shared_ptr<const SIM_Scene> NetworkScene() const { return mNetworkScene; }
     // On a canvas of `pixels` at `dotsPerInch`, with the colours for paper
     void PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, QSize pixels, int dotsPerInch);
     void PrintPage(QPainter& painter, int dotsPerInch); // over the painter's whole page
@@ -165,7 +166,7 @@ private:
     double mNewNameRelStation = 0, mNewVolDiagramRelStation = 0;
 
     MapDiagrams mapDiagrams{gNetworkTerrain};
-    std::unique_ptr<SIM_Scene> mNetworkScene; // none asks for a rebuild
+    std::shared_ptr<SIM_Scene> mNetworkScene; // none asks for a rebuild; shared with the view ports
     bool terrainIsStale = true;               // all of it, not only what changed
     bool refreshing = false;
     PaintedMap painted;
@@ -174,3 +175,5 @@ private:
 };
 
 extern TMapWnd* MapWnd; // there is one while the editor runs
+
+void AskForScale(TMapPanel6& panel, bool metric); // as a length per inch

@@ -38,14 +38,17 @@ void TMapWnd::ZoomToInt(int id) {
 }
 
 void TMapWnd::ZoomScaleClick() {
-    const bool metric = Net().mIsMetric;
-    const int perInch = MapPanel1->GetScle() * 25;
+    AskForScale(*MapPanel1, Net().mIsMetric);
+}
+
+void AskForScale(TMapPanel6& panel, bool metric) {
+    const int perInch = panel.GetScle() * 25;
     std::string text = std::to_string(perInch);
     if (metric) text = std::to_string(perInch / 10) + '.' + std::to_string(perInch % 10);
     const char* question = metric ? "Scale Map.  Enter Number of Meters per Inch" : "Scale Map.  Enter Number of Feet per Inch";
     if (!Prompts().Input("Pontara 10", question, text)) return;
     const int value = metric ? GeomStrToFixed(text, 1, 150, 36000) : GeomStrToFixed(text, 0, 50, 12000);
-    MapPanel1->DoZoomScale(value / 25);
+    panel.DoZoomScale(value / 25);
 }
 
 void TMapWnd::wheelEvent(QWheelEvent* event) {

@@ -56,7 +56,9 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
 
 TfrmPontaraMain::~TfrmPontaraMain() {
     SetAfterException({});
-    // The working windows speak to the main window until their end, so they end before its fields do.
+    // The working windows speak to the main window until their end, so they end before its fields do. View ports draw with
+    // the map and go first.
+    for (const auto& [number, view] : FViewPorts) delete view.data();
     delete ChildFormPanel;
 }
 
