@@ -3,6 +3,7 @@
 #include <QCheckBox>
 #include <QGuiApplication>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QScreen>
@@ -84,6 +85,14 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDial
         dontAsk = new QCheckBox("Do not ask again.");
         rows->addWidget(dontAsk, 0, Qt::AlignHCenter);
     }
+}
+
+void TMessageForm::keyPressEvent(QKeyEvent* event) {
+    const QKeySequence pressed(Qt::ALT | static_cast<Qt::Key>(event->key()));
+    if (event->modifiers() == Qt::NoModifier && !event->isAutoRepeat())
+        for (QPushButton* button : findChildren<QPushButton*>())
+            if (!button->shortcut().isEmpty() && button->shortcut() == pressed) return button->click();
+    QDialog::keyPressEvent(event);
 }
 
 bool TMessageForm::DontAskAgain() const {

@@ -16,6 +16,9 @@ public:
 signals:
     void HelpRequested();
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override; // a button's underlined letter presses it without Alt, too
+
 private:
     unsigned buttons;
     QCheckBox* dontAsk = nullptr;

@@ -3,6 +3,7 @@
 #include "PonMapSettingsFrm.h"
 #include "PonNodestUnit.h"
 #include "PonTransFrm.h"
+#include "PonViewportFrm.h"
 #include "ScriptedPrompts.h"
 #include <QPushButton>
 #include <QTest>
@@ -288,6 +289,23 @@ TEST_F(MapWindow, TheMapIsTurnedClockwiseAndNeverLeavesTheWorld) {
     EXPECT_EQ(net.NodeInPoint({100, -100, 0}), east);
     net.undoMang.PerformUndo();
     EXPECT_EQ(net.NodeInPoint({200, 0, 0}), east);
+}
+
+TEST_F(MapWindow, AViewPortShowsItsFrameAndFollowsEdits) {
+    panel.grab(); // the map has been painted once
+    TfrmViewport view(main, map);
+    view.setAttribute(Qt::WA_DeleteOnClose, false);
+    view.show();
+    view.MapPanel->setFixedSize(400, 300);
+    QTest::qWait(1);
+    view.AddToViewport({-500, -100, 0, 500, 100, 0});
+    EXPECT_EQ(view.MapPanel->GetScle(), 12); // 1200 ft over 400 pixels, in quarters
+    EXPECT_EQ(view.MapPanel->GetPoint(), (PointInfo{-600, 200, 0}));
+
+    const QImage before = view.MapPanel->mMapPanelImage.copy();
+    DrawCrossing();
+    panel.grab();
+    EXPECT_NE(view.MapPanel->mMapPanelImage, before);
 }
 
 } // namespace
