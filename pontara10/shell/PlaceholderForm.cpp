@@ -42,3 +42,9 @@ std::string PlaceholderForm::SetNodeApproachNetwork(int newNode, int approach, T
     if (Align() == alNone) setGeometry(0, 0, 360, parentWidget()->height());
     return {};
 }
+
+void PlaceholderForm::FormKeyDown(uint16_t& key, Shift) {
+    if (key != Key::Escape || kind == cwMap) return;
+    key = Key::None;
+    Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
+}

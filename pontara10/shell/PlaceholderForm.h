@@ -12,6 +12,7 @@ public:
     void UpdateUI() override {}
     void FormPrepare(IMainWindow& main) override;
     std::string SetNodeApproachNetwork(int node, int approach, TSNetwork* network) override;
+    void FormKeyDown(uint16_t& key, Shift shift) override; // Esc goes back to the map
 
     eChildWindow GetPropFormType() const override { return kind; }
     bool IsSettingUp() const override { return false; }
