@@ -1,0 +1,33 @@
+#pragma once
+#include "IndexedArray.h"
+#include <cstdint>
+
+// What the simulation counts on a lane in one reporting interval.
+struct TIntvlStatInfo {
+    double fuel = 0, inputVol = 0;
+    int32_t linkDist = 0, linkDistPlus = 0, maxQueue = 0, maxQueue120 = 0;
+    double mIntvlDist = 0, mIntvlMaxSpeedDelay = 0, mIntvlOnLinkTime = 0;
+    int32_t mIntvlStatInfoTimeCounted = 0;
+    double mIntvlStopDelay = 0, mIntvlTime = 0, mIntvlWaitToEnterDelay = 0;
+    int32_t mServedVehsNumber = 0, mWaitingToEnterVehsNumber = 0, numQueue120 = 0, stops = 0, storeBlock = 0, storeDist = 0;
+    double storeVol = 0;
+    int32_t sumQueue120 = 0;
+    double sumQueueSq120 = 0;
+    int32_t upBlock = 0;
+    bool upExternal = false;
+    double upstreamVol = 0;
+    int32_t vehsCurrent = 0, vehsEntered = 0, vehsEnteredNet = 0, vehsExited = 0, vehsExitedNet = 0, vehsStart = 0;
+    int32_t vehsWaitingStart = 0;
+};
+
+// The intervals of a run and their total. The editor counts nothing: its references stay empty.
+class TStatInfo {
+public:
+    const TIntvlStatInfo* GetInterval(int interval) const { // the total for an interval that the run does not have
+        return interval < 0 || interval > nIntervals ? statTot : mIntvlStatInfoArray[interval];
+    }
+
+    IndexedArray<const TIntvlStatInfo*, 0, 20> mIntvlStatInfoArray{};
+    int32_t nIntervals = 0;
+    const TIntvlStatInfo* statTot = nullptr;
+};
