@@ -129,7 +129,7 @@ void TMapWnd::UpdateUI() {
         if (!node || node->mNodeChangedFlags.Empty()) continue;
         if (node->mNodeChangedFlags.HasAny({dirNewInt, dirLoad})) extentsChanged |= WidenExtents(*node);
         reshaped |= node->mNodeChangedFlags.HasAny(reshapes);
-        if (!node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(true, true);
+        if (!node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(false, true);
     }
     if (extentsChanged) MapPanel1->SetRange(NetworkRange());
 

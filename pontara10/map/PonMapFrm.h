@@ -41,7 +41,8 @@ public:
     // Painting
     void InvalidateMapScenes(bool network, bool diagrams);
     void PaintMap();
-    std::shared_ptr<const SIM_Scene> NetworkScene() const { return mNetworkScene; }
+    const SIM_Scene* NetworkScene() const { return mNetworkScene.get(); }
+    int TimesDrawn() const { return timesDrawn; } // tells whether the scene has changed
     // On a canvas of `pixels` at `dotsPerInch`, with the colours for paper
     void PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, QSize pixels, int dotsPerInch);
     void PrintPage(QPainter& painter, int dotsPerInch); // over the painter's whole page
@@ -110,7 +111,9 @@ private:
         int scale = 0;
     };
     void RebuildScenes();
-    void RebuildNetworkScene();
+    void UpdateNetworkScene();
+    std::array<const SIM_Scene*, 2> Scenes() const { return {mNetworkScene.get(), Net().mDiagramScene.get()}; }
+    bool DiagramsShowCalculation() const;
     void MeasureScenes(PaintDevice& device) const;
     void PaintPart(const QRect& part);
     void PaintBand(const QRect& band, uchar* pixels) const;
@@ -166,8 +169,9 @@ private:
     double mNewNameRelStation = 0, mNewVolDiagramRelStation = 0;
 
     MapDiagrams mapDiagrams{gNetworkTerrain};
-    std::shared_ptr<SIM_Scene> mNetworkScene; // none asks for a rebuild; shared with the view ports
-    bool terrainIsStale = true;               // all of it, not only what changed
+    std::unique_ptr<PartedScene> mNetworkScene; // none asks for a rebuild
+    int timesDrawn = 0;                         // the network's scene, wholly or in part
+    bool terrainIsStale = true;                 // all of it, not only what changed
     bool refreshing = false;
     PaintedMap painted;
 

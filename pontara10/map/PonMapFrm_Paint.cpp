@@ -75,25 +75,31 @@ void ShiftPixels(QImage& picture, QPoint by) {
 } // namespace
 
 void TMapWnd::RebuildScenes() {
-    if (!Net().mDiagramScene) {
-        mNetworkScene.reset(); // its diagrams show the same calculation
-        painted.scale = 0;
-    }
-    if (!mNetworkScene) RebuildNetworkScene();
+    if (mNetworkScene && Net().mDiagramScene) return;
+    if (!Net().mDiagramScene && DiagramsShowCalculation()) mNetworkScene.reset();
+    UpdateNetworkScene();
     if (!Net().mDiagramScene) Net().MakeDiagramScene(gNetworkTerrain.settings.colours[0][miNodeNumbers]);
 }
 
-void TMapWnd::RebuildNetworkScene() {
+// An edit may change the results of any node, but lanes, volumes and speeds only of those that it touches.
+bool TMapWnd::DiagramsShowCalculation() const {
+    const int type = Net().mMapDiagramType;
+    return type != ttNone && type != ttVolumes && type != ttLanes && type != ttSpeed;
+}
+
+void TMapWnd::UpdateNetworkScene() {
     if (terrainIsStale) {
         Main.DoSetStatus("Generating Links", kBlue);
         gNetworkTerrain.MakeTerrainFromNetwork(false);
         Main.DoClearStatus();
+        mNetworkScene.reset();
     } else {
         gNetworkTerrain.MakePartialNetwork();
     }
     terrainIsStale = false;
-    mNetworkScene = std::make_unique<SIM_Scene>();
-    gNetworkTerrain.MakeNetworkScene(*mNetworkScene, false);
+    if (!mNetworkScene || mNetworkScene->IsMostlyReplaced()) mNetworkScene = std::make_unique<PartedScene>();
+    gNetworkTerrain.UpdateNetworkScene(*mNetworkScene);
+    ++timesDrawn;
     painted.scale = 0;
 }
 
@@ -181,14 +187,13 @@ void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
                           painted.scale * 10,
                           &device,
                           0};
-    for (const SIM_Scene* scene : {mNetworkScene.get(), Net().mDiagramScene.get()})
-        scene->PaintScene(world, device, RasterOp::Copy, NoColour);
+    for (const SIM_Scene* scene : Scenes()) scene->PaintScene(world, device, RasterOp::Copy, NoColour);
 }
 
 // Painting measures the items of a scene that it meets for the first time; from then on several threads may paint it.
 void TMapWnd::MeasureScenes(PaintDevice& device) const {
     const int far = Tenfold(kWorldLimit);
-    for (const SIM_Scene* scene : {mNetworkScene.get(), Net().mDiagramScene.get()})
+    for (const SIM_Scene* scene : Scenes())
         scene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
 }
 

@@ -85,8 +85,9 @@ void TfrmViewport::AddToViewport(const LineInfo& corners) {
 }
 
 void TfrmViewport::Redraw() {
-    shown = map.NetworkScene();
-    if (!shown || MapPanel->GetScle() <= 0) return; // the map will be painted, and this after it
+    shown = map.TimesDrawn();
+    const SIM_Scene* network = map.NetworkScene();
+    if (!network || MapPanel->GetScle() <= 0) return; // the map will be painted, and this after it
     {
         MapCanvas canvas(*MapPanel);
         canvas.painter.setRenderHint(QPainter::Antialiasing);
@@ -94,7 +95,7 @@ void TfrmViewport::Redraw() {
         WorldInfo scene = canvas.world; // the drawn network counts in tenths
         for (int* edge : {&scene.mWorldLeft, &scene.mWorldTop, &scene.mWorldRight, &scene.mWorldBottom, &scene.mWorldToOutputDiv})
             *edge = static_cast<int>(std::clamp(*edge * 10.0, -1.05e9, 1.05e9));
-        shown->PaintScene(scene, canvas.device, RasterOp::Copy, NoColour);
+        network->PaintScene(scene, canvas.device, RasterOp::Copy, NoColour);
     }
     MapPanel->FinishDraw();
     MapPanel->FInvalid = false;
@@ -102,7 +103,7 @@ void TfrmViewport::Redraw() {
 
 // The map has been painted: if it shows a network drawn anew, so does this window.
 bool TfrmViewport::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Paint && shown != map.NetworkScene()) Guarded([this] { Redraw(); });
+    if (event->type() == QEvent::Paint && shown != map.TimesDrawn()) Guarded([this] { Redraw(); });
     return QWidget::eventFilter(watched, event);
 }
 

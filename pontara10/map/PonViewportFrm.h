@@ -26,5 +26,5 @@ private:
 
     TMapWnd& map;
     TSNetwork& _net;
-    std::shared_ptr<const SIM_Scene> shown;
+    int shown = 0; // the map's TimesDrawn
 };

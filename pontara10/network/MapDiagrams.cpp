@@ -31,13 +31,23 @@ const TVolDiagram* MapDiagrams::PlaceDiagram(TLink& link) {
 void MapDiagrams::PrepareDiagrams(TCNetwork& network) {
     const int type = network.mMapDiagramType;
     if (type == ttVC || type == ttDelay || type == ttLOS) network.CalcNetMOEs(0);
-    taken.assign(static_cast<std::size_t>(network.mMaxNodeId) + 1, {});
-    for (int id = 1; id <= network.mMaxNodeId; ++id)
-        if (const TNode* node = (*map)->DrawnNode(id))
-            for (const auto& link : node->mNodeLinks)
-                if (const TVolDiagram* diagram = link ? PlaceDiagram(*link) : nullptr)
-                    taken[static_cast<std::size_t>(id)].push_back(
-                        diagram->GetVolDiagramPolygon(diagram->mVolDiagramLineInfo, diagram->mVolDiagramOffsetDr));
+    diagrams.resize(static_cast<std::size_t>(network.mMaxNodeId) + 1);
+    names.resize(diagrams.size());
+    for (auto& boxes : names) boxes.clear();
+    roomChanged.assign(diagrams.size(), true);
+    for (int id = 1; id <= network.mMaxNodeId; ++id) {
+        const TNode* node = (*map)->DrawnNode(id);
+        auto& boxes = diagrams[static_cast<std::size_t>(id)];
+        if (node && !node->mNeedsRedrawing) {
+            roomChanged[static_cast<std::size_t>(id)] = false;
+            continue;
+        }
+        boxes.clear();
+        if (!node) continue;
+        for (const auto& link : node->mNodeLinks)
+            if (const TVolDiagram* diagram = link ? PlaceDiagram(*link) : nullptr)
+                boxes.push_back(diagram->GetVolDiagramPolygon(diagram->mVolDiagramLineInfo, diagram->mVolDiagramOffsetDr));
+    }
 }
 
 void MapDiagrams::DrawVolumeDiagram(TLink& link, SIM_Scene& scene) {
@@ -73,20 +83,36 @@ bool Overlap(const std::array<PointInfo, 4>& a, const std::array<PointInfo, 4>& 
 
 bool MapDiagrams::IsFree(const Box& box, const TLink& link) const {
     for (const int node : {link.mLinkNodeId, link.mLinkApproach->mAppSourceNodeId})
-        for (const Box& other : taken[static_cast<std::size_t>(node)])
-            if (Overlap(box, other)) return false;
+        for (const auto* taken : {&diagrams, &names})
+            for (const Box& other : (*taken)[static_cast<std::size_t>(node)])
+                if (Overlap(box, other)) return false;
     return true;
 }
 
+// A name stays where it was unless something has changed at an end of its street.
 bool MapDiagrams::FindRoomForName(TLink& link) {
+    const auto ends = {static_cast<std::size_t>(link.mLinkNodeId),
+                       static_cast<std::size_t>(link.mLinkApproach->mAppSourceNodeId)};
+    bool hasRoom = link.mNameHasRoom;
+    if (std::ranges::any_of(ends, [this](std::size_t node) { return roomChanged[node]; })) {
+        const Box before = link.mNameBox;
+        hasRoom = LookForRoom(link);
+        if (hasRoom != link.mNameHasRoom || link.mNameBox != before)
+            for (const std::size_t node : ends) roomChanged[node] = true;
+    }
+    if (hasRoom)
+        for (const std::size_t node : ends) names[node].push_back(link.mNameBox);
+    return hasRoom;
+}
+
+bool MapDiagrams::LookForRoom(TLink& link) const {
     constexpr double kSteps[] = {0, -0.06, 0.06, -0.12, 0.12, -0.18, 0.18, -0.24, 0.24};
     link.mNameMove = {};
     TLink::NamePlace place;
     if (!link.FindNameCoords(-1, place)) return false;
     const bool placedByUser = link.mLinkApproach->mStreetNameRelStation != 0 || link.mLinkApproach->mStreetNameOverLink;
     const auto take = [&] {
-        for (const int node : {link.mLinkNodeId, link.mLinkApproach->mAppSourceNodeId})
-            taken[static_cast<std::size_t>(node)].push_back(place.box);
+        link.mNameBox = place.box;
         return true;
     };
     if (placedByUser) return take();

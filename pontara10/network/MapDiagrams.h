@@ -21,8 +21,10 @@ public:
 private:
     using Box = std::array<PointInfo, 4>;
     const TVolDiagram* PlaceDiagram(TLink& link); // null where none is shown
+    bool LookForRoom(TLink& link) const;
     bool IsFree(const Box& box, const TLink& link) const;
 
     std::shared_ptr<SIM_NetworkTerrain* const> map;
-    std::vector<std::vector<Box>> taken; // by node
+    std::vector<std::vector<Box>> diagrams, names; // the room that they take, by node
+    std::vector<bool> roomChanged;                 // by node, since names were placed last
 };

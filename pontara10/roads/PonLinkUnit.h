@@ -111,7 +111,11 @@ public:
     struct NameMove { // how far the name gives way to others while the user has not placed it
         double along = 0;
         bool across = false; // to the other side of the street
+        bool operator==(const NameMove&) const = default;
     } mNameMove;
+    bool mNameHasRoom = true;
+    std::array<PointInfo, 4> mNameBox{}; // where it was placed last
+    bool ShowsName(int z) const;
     LineInfo FindVolDiagramLineInfo(double relStation, bool& reversed) const;
 
     void InreaseLinkPedestrianNumber(int pedestrians) { mLinkPedestrianNumber = std::max(mLinkPedestrianNumber, pedestrians); }

@@ -148,7 +148,7 @@ void TLink::AddLinkDetailsToScene(SIM_Scene& scene, bool back, int z) {
                     if (GetDetectorLine(lane, detector.mDetectorPosition, detector.mDetectorSize, line))
                         AddDetectorToScene(scene, mLanes[lane]->mWidth, line);
                 }
-        if (visible[miStreetNames] && !mLinkApproach->GetApproachFlag(AF_HIDE_STREET_NAME)) AddStreetNameToScene(scene);
+        if (ShowsName(z)) AddStreetNameToScene(scene);
         if (terrain.hooks) terrain.hooks->DrawVolumeDiagram(*this, scene);
         if (mLinkApproach->TWLTL == 0 && stored.IsIntersectionOrBend() && mLinkLanesNumberAtExit > 0 &&
             reverse->mLinkLanesNumberAtExit > 0)
@@ -251,6 +251,11 @@ void TLink::AddDetectorToScene(SIM_Scene& scene, int width, const LineInfo& line
 
 // ---- names and diagrams ----
 
+bool TLink::ShowsName(int z) const {
+    return z == mLinkElevation && Terrain().settings.visible[miStreetNames] && GetReverseLink() &&
+           !mLinkApproach->GetApproachFlag(AF_HIDE_LINK) && !mLinkApproach->GetApproachFlag(AF_HIDE_STREET_NAME);
+}
+
 bool TLink::FindNameCoords(double relStation, NamePlace& place) const {
     place.name = mLinkApproach->mApproachName;
     if (place.name.empty()) return false;
@@ -287,7 +292,7 @@ bool TLink::FindNameCoords(double relStation, NamePlace& place) const {
 void TLink::AddStreetNameToScene(SIM_Scene& scene) {
     const SIM_NetworkTerrain& terrain = Terrain();
     NamePlace place;
-    if ((terrain.hooks && !terrain.hooks->FindRoomForName(*this)) || !FindNameCoords(-1, place)) return;
+    if (!mNameHasRoom || !FindNameCoords(-1, place)) return;
     if (terrain.settings.visible[miBackground])
         scene.AddBackgroundPolygon(terrain.mLayers[miBackground], LayerColour, place.box, 4);
     scene.AddText(terrain.mLayers[miStreetNames], terrain.mStreetNameTextStyle, LayerColour, place.point, place.angle, place.name,

@@ -149,7 +149,9 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
     forDirty([](TNode& node) { node.CheckRTIslands(); });
     ForEachDrawn([](TNode& node) { node.CalcCurves(false); });
     forDirty([](TNode& node) { node.CalcOutlinePts(); });
+    MarkForRedrawing();
     ForEachDrawn([](TNode& node) {
+        if (!node.mNeedsRedrawing) return;
         for (const auto& link : node.mNodeLinks)
             if (const TNode* upstream = link ? link->UpstreamNode() : nullptr; upstream && upstream->bDirty)
                 link->CalcOutlinePts();
@@ -160,6 +162,22 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
         if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
     });
     formerHeadData.clear();
+}
+
+// Corners and lane paths of a node reach into the drawing of its neighbours' neighbours.
+void SIM_NetworkTerrain::MarkForRedrawing() {
+    std::vector<TNode*> edge;
+    const auto mark = [&edge](TNode& node) {
+        node.mNeedsRedrawing = true;
+        edge.push_back(&node);
+    };
+    ForEachDrawn([&](TNode& node) {
+        if (node.bDirty || !node.mTCNode->mNodeChangedFlags.Without(dirTrivial).Empty()) mark(node);
+    });
+    for (int ring = 0; ring < 2; ++ring)
+        for (const TNode* node : std::exchange(edge, {}))
+            for (int d = 1; d <= 9; ++d)
+                if (TNode* adjacent = DrawnNode(node->mTCNode->GetAdjacentNodeId(d))) mark(*adjacent);
 }
 
 void SIM_NetworkTerrain::UpdateReferences(int node) {
@@ -182,6 +200,17 @@ void SIM_NetworkTerrain::SetupLayers(SIM_Scene& scene, bool print) {
     mDiagramTextStyle = scene.CreateAddStyle("Names", 0, "Arial Narrow", false, false);
 }
 
+// Those that SetupLayers made in the scene
+void SIM_NetworkTerrain::FindLayers(const SIM_Scene& scene) {
+    SIM_ListItem* layer = scene.FirstLayer();
+    for (SceneRef& found : mLayers) {
+        found = layer;
+        layer = layer->GetNext();
+    }
+    mStreetNameTextStyle = scene.FirstStyle();
+    mDiagramTextStyle = scene.FirstStyle()->GetNext();
+}
+
 void SIM_NetworkTerrain::ClearLayers() {
     mLayers.fill({});
     mStreetNameTextStyle = mDiagramTextStyle = {};
@@ -189,19 +218,64 @@ void SIM_NetworkTerrain::ClearLayers() {
 
 void SIM_NetworkTerrain::MakeNetworkScene(SIM_Scene& scene, bool print) {
     SetupLayers(scene, print);
+    ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; });
     if (hooks) hooks->PrepareDiagrams(*mNetwork);
+    PlaceStreetNames();
     for (const int elevation : mElevationsList) MakeNetworkSceneAtElevation(scene, elevation, print);
     ClearLayers();
+    NoteSceneCentre(scene);
+}
+
+void SIM_NetworkTerrain::UpdateNetworkScene(PartedScene& scene) {
+    if (scene.FirstLayer()) {
+        FindLayers(scene);
+        SetFarLayers(scene, false);
+    } else {
+        SetupLayers(scene, false);
+        ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; });
+    }
+    if (hooks) hooks->PrepareDiagrams(*mNetwork);
+    PlaceStreetNames();
+    for (const int elevation : mElevationsList)
+        for (const bool back : {true, false})
+            if (!back || HasSurfaces(false))
+                ForEachDrawn([&](TNode& node) {
+                    if (node.mNeedsRedrawing)
+                        scene.DrawPart({elevation, !back, node.mNodeId}, [&] { node.AddNodeToScene(scene, back, elevation); });
+                });
+    ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = false; });
+    ClearLayers();
+    NoteSceneCentre(scene);
+}
+
+// The one that is drawn first keeps its place. A name that moves has its node drawn again.
+void SIM_NetworkTerrain::PlaceStreetNames() {
+    if (!hooks) return;
+    for (const int elevation : mElevationsList)
+        ForEachDrawn([&](TNode& node) {
+            for (const auto& link : node.mNodeLinks) {
+                if (!link || !link->ShowsName(elevation)) continue;
+                const auto before = std::pair(link->mNameHasRoom, link->mNameMove);
+                link->mNameHasRoom = hooks->FindRoomForName(*link);
+                if (std::pair(link->mNameHasRoom, link->mNameMove) != before) node.mNeedsRedrawing = true;
+            }
+        });
+}
+
+void SIM_NetworkTerrain::NoteSceneCentre(const SIM_Scene& scene) {
     RectInfo extent;
     if (scene.FindSceneExtent(extent))
         mNetwork->mSceneCenter = {extent.L / 2 + extent.r / 2, extent.b / 2 + extent.t / 2, mNetwork->mSceneCenter.z};
 }
 
 void SIM_NetworkTerrain::MakeNetworkSceneAtElevation(SIM_Scene& scene, int elevation, bool print) {
-    const auto& colours = settings.colours[print ? 1 : 0];
-    if (colours[miBackground] != colours[miTraveledWay] || settings.bitmapVisible)
-        ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, true, elevation); });
+    if (HasSurfaces(print)) ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, true, elevation); });
     ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, false, elevation); });
+}
+
+bool SIM_NetworkTerrain::HasSurfaces(bool print) const {
+    const auto& colours = settings.colours[print ? 1 : 0];
+    return colours[miBackground] != colours[miTraveledWay] || settings.bitmapVisible;
 }
 
 void SIM_NetworkTerrain::SetFarLayers(SIM_Scene& scene, bool far) const {

@@ -1,6 +1,6 @@
 #pragma once
 #include "IntegerValuesList.h"
-#include "PonDXFUnit.h"
+#include "PartedScene.h"
 #include "PonMapSettings.h"
 #include "PonNodeUnit.h"
 #include "PonVirtualControllerDataUnit.h"
@@ -21,7 +21,7 @@ public:
     virtual ~ITerrainHooks() = default;
     virtual void NodeUpdated(TNode&) {}
     virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; } // none: the editor's
-    virtual void PrepareDiagrams(TCNetwork&) {}                                            // before a scene is made
+    virtual void PrepareDiagrams(TCNetwork&) {} // of the nodes that are about to be drawn
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
     virtual bool FindRoomForName(TLink&) { return true; } // may set the link's mNameMove; false leaves the name out
 };
@@ -57,6 +57,8 @@ public:
     void ClearLayers();
     void MakeNetworkScene(SIM_Scene& scene, bool print);
     void MakeNetworkSceneAtElevation(SIM_Scene& scene, int elevation, bool print);
+    // For the screen: a scene that already shows the network gets only those nodes anew that have changed since.
+    void UpdateNetworkScene(PartedScene& scene);
     void SetFarLayers(SIM_Scene& scene, bool far) const;
 
     // Queries
@@ -99,6 +101,11 @@ private:
     void KeepHeadData(bool samePlans);
     std::unique_ptr<TNode> MakeDrawnNode(const TCNode& node);
     void FindLowest();
+    void MarkForRedrawing();
+    void FindLayers(const SIM_Scene& scene);
+    void PlaceStreetNames();
+    bool HasSurfaces(bool print) const;
+    void NoteSceneCentre(const SIM_Scene& scene);
     template <typename Step> void ForEachDrawn(Step step) const;
 
     TCNetwork* mNetwork;

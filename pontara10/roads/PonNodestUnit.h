@@ -63,6 +63,7 @@ public:
     RectInfo boundingRect;
     bool bOverpass = false;
     bool bDirty = false;
+    bool mNeedsRedrawing = true; // the screen's scene shows it as it was
 
 protected:
     void AddLinksToScene(SIM_Scene& scene, bool back, int z);

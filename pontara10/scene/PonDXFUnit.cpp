@@ -116,6 +116,16 @@ void SceneStretches::Paint(const SIM_List& list, SIM_Canvas& canvas) {
     }
 }
 
+RectInfo SceneStretches::Measure(const SIM_List& list) {
+    MeasureNewItems(list);
+    RectInfo box = EmptyBox();
+    for (const Stretch& stretch : stretches) {
+        Widen(box, stretch.box.p1);
+        Widen(box, stretch.box.p2);
+    }
+    return box;
+}
+
 void SceneStretches::MeasureNewItems(const SIM_List& list) {
     constexpr int longest = 64;
     for (const SIM_ListItem* item = last ? last->pNext : list.mFirstListItem; item; item = item->pNext) {

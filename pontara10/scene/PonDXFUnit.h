@@ -28,6 +28,7 @@ bool EndsAtOthers(ListContent content);
 class SceneStretches {
 public:
     void Paint(const SIM_List& list, SIM_Canvas& canvas);
+    RectInfo Measure(const SIM_List& list); // the box of all
 
 private:
     struct Stretch {
@@ -78,8 +79,8 @@ public:
     DLayer* GetLayerByNumb(int nInt) const;
     int GetNumbForLayer(const DLayer* pLay) const;
 
-    bool FindSceneExtent(RectInfo& ri) const; // false, and all 0, for a scene that shows nothing
-    void PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop, Colour bkErase) const;
+    virtual bool FindSceneExtent(RectInfo& ri) const; // false, and all 0, for a scene that shows nothing
+    virtual void PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop, Colour bkErase) const;
 
     // The drawing that old network files carry inside; false when it is cut short.
     bool ReadScene(DBufferedFile& pFile);

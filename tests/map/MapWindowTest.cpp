@@ -1,4 +1,5 @@
 #include "MapMainWindow.h"
+#include "NetworkGenerator.h"
 #include "PonLinkUnit.h"
 #include "PonMapSettingsFrm.h"
 #include "PonNodestUnit.h"
@@ -180,6 +181,46 @@ TEST_F(MapWindow, ADraggedMapIsPaintedAsOneInPlace) {
     map.InvalidateMapScenes(true, true);
     map.PaintMap();
     EXPECT_EQ(dragged, Picture());
+}
+
+// An edit draws only the nodes that it touches anew; the picture is that of the whole map drawn anew.
+TEST_F(MapWindow, EditsLeaveNoTraceOfTheFormerMap) {
+    {
+        NetTrans trans(net, false);
+        MakeGridNetwork(net, 4, 4);
+        net.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+        trans.end();
+    }
+    panel.SetPos({200, 1700, 0}, 10);
+    const int node = net.NodeInPoint({1000, 1000, 0});
+    const int leg = net.NetNode(node)->FindApproachIdFromNode(net.NodeInPoint({500, 1000, 0}));
+    ASSERT_GT(leg, 0);
+    const auto change = [&](ChangeEnumsSet kind, auto edit) {
+        NetTrans trans(net);
+        net.NetNode(node)->SaveForUndo();
+        edit(*net.GetApprch(node, leg));
+        net.NetNode(node)->AddToNodeCurrentChanges(kind);
+        trans.end();
+    };
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"moved",
+         [&] {
+             net.MoveNetworkNode(node, {1080, 940, 0});
+         }},
+        {"volume", [&] { change(dirVol, [](TCApproach& a) { a.GetLaneGroup(LN_THRU)->mLaneGroupVolume = 9876; }); }},
+        {"lanes", [&] { change(dirLane, [](TCApproach& a) { a.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber = 4; }); }},
+        {"name", [&] { change(dirLane, [](TCApproach& a) { a.mApproachName = "Quay"; }); }},
+        {"undone", [&] { net.undoMang.PerformUndo(); }},
+    };
+    for (const auto& [what, edit] : edits) {
+        const QImage before = Picture();
+        edit();
+        const QImage edited = Picture();
+        EXPECT_NE(edited, before) << what;
+        map.InvalidateMapScenes(true, true);
+        map.PaintMap();
+        EXPECT_EQ(edited, Picture()) << what;
+    }
 }
 
 TEST_F(MapWindow, ZoomsThroughTidyScalesAndBack) {
