@@ -11,6 +11,7 @@
 #include <QAbstractEventDispatcher>
 #include <QCloseEvent>
 #include <QDateTime>
+#include <QScreen>
 #include <QVBoxLayout>
 
 namespace {
@@ -26,7 +27,7 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     ChildFormPanel = new QWidget(this);
     setWindowTitle("Pontara 10");
     setMinimumSize(805, 500);
-    resize(1403, 779);
+    resize(QSize(1403, 779).boundedTo(screen()->availableSize()));
 
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(0, 0, 0, 0);
