@@ -42,7 +42,6 @@ function(suite_tests name)
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE ${ARGN} suite_warnings GTest::gtest GTest::gmock suite_test_main)
-    target_compile_definitions(${name} PRIVATE SUITE_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
     target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/PrecompiledTests.h)
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${name}/"
         PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen")

@@ -1,4 +1,5 @@
 #include "RibbonButton.h"
+#include <QCoreApplication>
 #include <QHelpEvent>
 #include <QMenu>
 #include <QMouseEvent>

@@ -1,4 +1,5 @@
 #include "RibbonGroup.h"
+#include <QCoreApplication>
 #include <QEvent>
 #include <QFrame>
 #include <QPainter>

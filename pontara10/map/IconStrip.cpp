@@ -2,6 +2,7 @@
 #include "PonApproachIds.h"
 #include <array>
 #include <numbers>
+#include <QPainterPath>
 
 namespace {
 

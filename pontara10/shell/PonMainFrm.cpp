@@ -9,6 +9,7 @@
 #include "RecentFilesPage.h"
 #include "StartUp.h"
 #include <QAbstractEventDispatcher>
+#include <QApplication>
 #include <QCloseEvent>
 #include <QDateTime>
 #include <QScreen>

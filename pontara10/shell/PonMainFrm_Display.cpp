@@ -1,6 +1,7 @@
 #include "IntegerGeometry.h"
 #include "PonMainFrm.h"
 #include "Prompts.h"
+#include <QApplication>
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
+#include <QApplication>
 #include <QKeyEvent>
 
 namespace {

@@ -5,6 +5,7 @@
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
 #include "QPainterDevice.h"
+#include <QLocale>
 
 TCNode* TfrmPontaraMain::CurrentNode() const {
     return network.NetNode(FFrameNodeId);

@@ -4,6 +4,7 @@
 #include "IntegerValuesList.h"
 #include "PonGrapHelpUnit.h"
 #include "PonModelBase.h"
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <numbers>
 

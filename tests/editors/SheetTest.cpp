@@ -1,4 +1,5 @@
 #include "NetworkBuilder.h" // before Qt, which takes the word "signals" for itself
+#include <gtest/gtest.h>
 
 #include "FakeMainWindow.h"
 #include "IconStrip.h"

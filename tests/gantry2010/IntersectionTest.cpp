@@ -1,5 +1,6 @@
 // Whole intersections, against the formulas of the manual and a queue that is followed second by second.
 #include "TestIntersection.h"
+#include <gtest/gtest.h>
 #include <random>
 #include <thread>
 

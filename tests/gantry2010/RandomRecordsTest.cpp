@@ -1,6 +1,7 @@
 // Records that no careful caller would pass: the engine answers, stays inside the record and comes back.
 #include "TestIntersection.h"
 #include <chrono>
+#include <gtest/gtest.h>
 #include <random>
 
 namespace {

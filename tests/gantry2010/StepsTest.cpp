@@ -1,6 +1,8 @@
 // Single steps of the engine against values worked out by hand.
 #include "SignalizedEngine.h"
 #include "TestIntersection.h"
+#include <cmath>
+#include <gtest/gtest.h>
 
 namespace {
 

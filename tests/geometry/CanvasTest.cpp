@@ -1,5 +1,6 @@
 #include "PonCanvasUnit.h"
 #include "RecordingPaintDevice.h"
+#include <gtest/gtest.h>
 
 namespace {
 

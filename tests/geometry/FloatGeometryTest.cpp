@@ -1,4 +1,5 @@
 #include "FloatGeometry.h"
+#include <gtest/gtest.h>
 
 namespace {
 

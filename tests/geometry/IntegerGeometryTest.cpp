@@ -1,6 +1,7 @@
 #include "IntegerGeometry.h"
 #include "RecordingPaintDevice.h"
 #include <cmath>
+#include <gtest/gtest.h>
 
 namespace {
 

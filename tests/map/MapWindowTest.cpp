@@ -6,6 +6,7 @@
 #include "PonTransFrm.h"
 #include "PonViewportFrm.h"
 #include "ScriptedPrompts.h"
+#include <gtest/gtest.h>
 #include <QPushButton>
 #include <QTest>
 

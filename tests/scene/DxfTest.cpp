@@ -2,6 +2,8 @@
 #include "PonDXFFileUnit.h"
 #include "ScenePainting.h"
 #include "TemporaryFolder.h"
+#include <algorithm>
+#include <gtest/gtest.h>
 
 namespace {
 

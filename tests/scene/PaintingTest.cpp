@@ -1,5 +1,6 @@
 #include "QPainterDevice.h"
 #include "ScenePainting.h"
+#include <gtest/gtest.h>
 #include <QImage>
 
 namespace {

@@ -3,6 +3,8 @@
 #include "PonImageFileUnit.h"
 #include "ScenePainting.h"
 #include "TemporaryFolder.h"
+#include <cstring>
+#include <gtest/gtest.h>
 #include <shapefil.h>
 
 namespace {

@@ -1,6 +1,8 @@
 #include "PonCanvasUnit.h"
 #include "PonDXFColors.h"
 #include "ScenePainting.h"
+#include <cstring>
+#include <gtest/gtest.h>
 #include <random>
 
 namespace {

@@ -1,5 +1,6 @@
 #include "ChildWindowRules.h"
 #include "NetworkBuilder.h"
+#include <gtest/gtest.h>
 
 namespace {
 

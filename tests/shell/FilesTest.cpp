@@ -4,6 +4,7 @@
 #include "PonMainFrm.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
+#include <gmock/gmock.h>
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
 #include "PonNetworkUnit.h"
+#include <gtest/gtest.h>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>

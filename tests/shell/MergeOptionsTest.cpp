@@ -1,6 +1,7 @@
 #include "Folders.h"
 #include "PonMergeOptionsFrm.h"
 #include "ScriptedPrompts.h"
+#include <gtest/gtest.h>
 #include <QTimer>
 
 namespace {

@@ -1,5 +1,6 @@
 #include "RibbonCommands.h"
 #include "PictureStore.h"
+#include <gtest/gtest.h>
 #include <set>
 
 TEST(RibbonCommands, EachHasOneNameAPictureAndAPlace) {

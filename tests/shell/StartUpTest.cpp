@@ -2,6 +2,7 @@
 #include "PonMainFrm.h"
 #include "RecentFiles.h"
 #include "TemporaryFolder.h"
+#include <gtest/gtest.h>
 
 TEST(StartUp, ReadsTheCommandLine) {
     const std::pair<std::vector<std::string>, StartValues> cases[] = {

@@ -1,6 +1,7 @@
 #include "comboup.h"
 #include "PonColorSelFrm.h"
 #include "RangeEdit.h"
+#include <gtest/gtest.h>
 #include <QApplication>
 #include <QTest>
 

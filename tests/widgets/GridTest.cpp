@@ -1,4 +1,5 @@
 #include "PonStringGridUnit.h"
+#include <gtest/gtest.h>
 #include <QApplication>
 #include <QLineEdit>
 #include <QScrollBar>

@@ -1,6 +1,7 @@
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"
 #include "PonPropUnit.h"
+#include <gtest/gtest.h>
 #include <QApplication>
 #include <QClipboard>
 #include <QTest>

@@ -1,5 +1,6 @@
 #include "Ribbon.h"
 #include "KeyTips.h"
+#include <gtest/gtest.h>
 #include <QApplication>
 #include <QMenu>
 
