@@ -1,11 +1,7 @@
 #pragma once
 #include "EnumSet.h"
-#include <cstdint>
-#include <span>
+#include "HistoryRecords.h"
 #include <string>
-
-// What happened at a moment, as the simulation records it to play it back.
-enum SIM_HistoryRecordType : uint8_t { SIM_CI_CONTROLLER_RECORD = 10 };
 
 enum SIM_HistoryState { ivSeedDirty, ivSeedDirtyData, HIST_STATE_SEEDED, ivReportReady };
 
@@ -20,15 +16,16 @@ public:
     virtual std::string HistoryFileName() const { return {}; }
     virtual int32_t HistoryStartTime() const { return 0; }
     virtual int32_t LastSliceTime() const { return 0; }
+    virtual void AddRecord0(const void* /*bytes*/, int /*length*/) {} // to the current slice
 
     EnumSet<SIM_HistoryState> mHistoryManagerState;
 };
 
 class TTrafHistoryManager : public THistoryManager {
 public:
-    virtual void AddRecord(std::span<const uint8_t> /*record*/, SIM_HistoryRecordType /*tag*/) {}
+    template <typename Record> void AddRecord(const Record& record) { AddRecord0(&record, sizeof record); }
     virtual void EndSlice() {}
     virtual int32_t GetStartTime() const { return 0; }
 
-    int32_t mCurrentPedId = 0;
+    int32_t mCurrentPedId = 0; // the last one given to a pedestrian of the 3D graphics file
 };

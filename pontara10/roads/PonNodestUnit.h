@@ -52,6 +52,7 @@ public:
     virtual void AddNodeToScene(SIM_Scene& scene, bool back, int z);
     virtual bool PtOnSomething(const PointInfo&, int& /*objType*/, int& /*id*/) const { return false; }
     virtual void SetNodeTime(int32_t) {}
+    virtual bool LinkPedestrianWalkSignal(int /*approach*/) const { return true; }
 
     const DrawnKind kind;
     int32_t mNodeId;

@@ -1,6 +1,10 @@
 #pragma once
 #include "PonHistoryUnit.h"
 #include "PonNodeUnit.h"
+#include <iosfwd>
+
+struct LaneDetectInfo;
+struct TActStat; // the state of a running controller, for who shows it
 
 enum SIM_SignalIndicationEnum { INDICATION_GREEN, INDICATION_YELLOW, INDICATION_RED, INDICATION_BLANK_RED, INDICATION_NA };
 
@@ -21,6 +25,10 @@ public:
     virtual void SetOverlap(int /*phase*/, int /*otherPhase*/) {} // both serve one movement
     virtual void BeginInterval(bool /*clear*/) {}
     virtual void EndInterval() {}
+    virtual void GetSigStat(TActStat& /*state*/, int /*node*/) const {}
+    virtual void WriteStats(std::ostream&) const {}
+    virtual void ReadStats(std::istream&, int /*run*/) {}
+    virtual void AverageRuns(int /*runs*/) {}
     virtual void WriteControllerHistoryRecord(TTrafHistoryManager& /*history*/, bool /*for3d*/) const {}
     virtual void ReadControllerHistoryRecord(SIM_HistoryRecordType /*tag*/, std::span<const uint8_t> /*record*/) {}
 
@@ -38,6 +46,9 @@ class TActuatedController : public TSignalController {
 public:
     using TSignalController::TSignalController;
     virtual void PedCall(int /*phase*/) {}
+    // Of a vehicle on a lane's detector. Where the calls are in force already, as always in the editor, nobody need look.
+    virtual bool CallsPlaced(const LaneDetectInfo&) const { return true; }
+    virtual bool PlaceDetectorCall(const LaneDetectInfo& lane, int /*detector*/) { return CallsPlaced(lane); }
 };
 
 // With an interface to a real controller.

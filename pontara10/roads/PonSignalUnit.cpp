@@ -12,6 +12,10 @@ void TSignalized::UpdateNode() {
 
 // ---- the controller ----
 
+TSignalController* TSignalized::OwnController() const {
+    return mTCNode->Plan()->NodeIds().front() == mNodeId ? mSignalController.get() : nullptr;
+}
+
 // The plan's first node makes the controller, the others share it.
 void TSignalized::ChooseController() {
     const TCTimePlan& plan = *mTCNode->Plan();
@@ -69,7 +73,7 @@ void TSignalized::InitVirtualControllerSignalHeads() {
 // ---- indications ----
 
 void TSignalized::SetNodeTime(int32_t time) {
-    if (mSignalController && mTCNode->Plan()->NodeIds().front() == mNodeId) mSignalController->SetControllerTime(time);
+    if (TSignalController* controller = OwnController()) controller->SetControllerTime(time);
     mNodeTrafficSignals = {};
     mNodeSignalsDuration = {};
     UpdateNodeTrafficSignals(false);
@@ -95,6 +99,10 @@ void TSignalized::UpdateNodeTrafficSignals(bool advance) {
 // ---- pedestrians ----
 
 bool TSignalized::LinkPedestrianWalkSignal(int approach) const {
+    if (const auto* outside = dynamic_cast<const TVirtualController*>(mSignalController.get())) {
+        uint8_t shown = 0;
+        return outside->GetCrosswalkChannelValue(approach, shown) && (shown & 4) != 0; // green, as on a head
+    }
     const TLink* link = GetLink(approach);
     return link && mSignalController && mSignalController->ControllerPedestrianWalkSignal(link->mLinkPedestrianPhase);
 }

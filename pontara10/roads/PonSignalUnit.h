@@ -31,10 +31,11 @@ public:
     IndexedArray<IndexedArray<int32_t, 1, 6>, 1, 9> mNodeSignalsDuration{};
 
     // Pedestrians who cross a leg walk with a phase of the plan.
-    bool LinkPedestrianWalkSignal(int approach) const;
+    bool LinkPedestrianWalkSignal(int approach) const override;
     int FindLinkPedestrianPhase(int approach) const;
 
     std::shared_ptr<TSignalController> mSignalController; // of all nodes of the timing plan
+    TSignalController* OwnController() const;             // only for the plan's first node, which speaks for all
     IndexedArray<std::unique_ptr<SIM_SignalsBoxesArm>, 1, 9> mSignalsBoxesArms, mPorkchopSignalsBoxesArms;
 
 private:

@@ -1,6 +1,7 @@
 #pragma once
 #include "IndexedArray.h"
 #include <cstdint>
+#include <iosfwd>
 
 // What the simulation counts on a lane in one reporting interval.
 struct TIntvlStatInfo {
@@ -20,9 +21,15 @@ struct TIntvlStatInfo {
     int32_t vehsWaitingStart = 0;
 };
 
-// The intervals of a run and their total. The editor counts nothing: its references stay empty.
+// The intervals of a run and their total. The editor counts nothing: its references stay empty, and it stores none of them.
+// The simulation brings its own.
 class TStatInfo {
 public:
+    virtual ~TStatInfo() = default;
+    virtual void WriteStatInfo(std::ostream&) const {}
+    virtual void ReadStatInfo(std::istream&, int /*run*/) {}
+    virtual void AverageRuns(int /*runs*/) {}
+
     const TIntvlStatInfo* GetInterval(int interval) const { // the total for an interval that the run does not have
         return interval < 0 || interval > nIntervals ? statTot : mIntvlStatInfoArray[interval];
     }

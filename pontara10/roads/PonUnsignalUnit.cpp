@@ -17,21 +17,6 @@ void TUnsig::UpdateNode() {
     }
 }
 
-void PathGaps::Clear() {
-    for (auto* table : {&mPathPercCleared, &mPathVehGapTimes})
-        for (auto& movements : *table) movements.fill(100);
-}
-
-void PathGaps::UpdateNodePathTime(int approach, int movement, int gapTime) {
-    int32_t& smallest = mPathVehGapTimes[approach][movement];
-    smallest = std::min(smallest, gapTime);
-}
-
-void PathGaps::UpdatePathPercCleared(int approach, int movement, int percent) {
-    int32_t& smallest = mPathPercCleared[approach][movement];
-    smallest = std::min(smallest, percent);
-}
-
 // ---- polygons by ear clipping ----
 
 namespace {

@@ -31,6 +31,7 @@ class TVehInfoList {
 public:
     virtual ~TVehInfoList() = default;
     virtual void AddListVehInfo(int /*vehicle*/, int /*routeStep*/, int /*lane*/) {}
+    void Clear() { vehicles.clear(); }
     const TVehInfo& GetListVehInfo(int index) const { return vehicles.at(static_cast<size_t>(index)); }
 
 protected:

@@ -16,22 +16,22 @@ public:
         return mVirtualControllerData.ReadVirtualControllerData(network, mVirtualControllerNodeId);
     }
 
-    // The tag, the node in two bytes, then a state for each channel.
+    // What the controller shows; nothing as long as none is connected.
+    virtual bool GetHeadChannelValues(int /*head*/, SIM_SignalBoxValues& /*shown*/) const { return false; }
+    virtual bool GetCrosswalkChannelValue(int /*approach*/, uint8_t& /*shown*/) const { return false; }
+
     void WriteControllerHistoryRecord(TTrafHistoryManager& history, bool for3d) const override {
         if (for3d) return;
-        std::array<uint8_t, kStatesAt + kChannels> record{SIM_CI_CONTROLLER_RECORD,
-                                                          static_cast<uint8_t>(mVirtualControllerNodeId),
-                                                          static_cast<uint8_t>(mVirtualControllerNodeId >> 8)};
-        std::ranges::copy(mVirtualControllerChannelState, record.begin() + kStatesAt);
-        history.AddRecord(record, SIM_CI_CONTROLLER_RECORD);
+        SIM_CIControllerRecord record{.node = Narrow<int16_t>(mVirtualControllerNodeId)};
+        std::ranges::copy(mVirtualControllerChannelState, record.channels);
+        history.AddRecord(record);
     }
-    void ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> record) override {
-        if (tag == SIM_CI_CONTROLLER_RECORD && record.size() >= kStatesAt + kChannels)
-            std::ranges::copy(record.subspan(kStatesAt, kChannels), mVirtualControllerChannelState.begin());
+    void ReadControllerHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes) override {
+        if (SIM_CIControllerRecord record; tag == SIM_CI_CONTROLLER_RECORD && TakeRecord(bytes, record))
+            std::ranges::copy(record.channels, mVirtualControllerChannelState.begin());
     }
 
     const int32_t mVirtualControllerNodeId; // names the file
     SIM_VirtualControllerData mVirtualControllerData;
-    static constexpr size_t kChannels = 16, kStatesAt = 3;
-    std::array<uint8_t, kChannels> mVirtualControllerChannelState{};
+    std::array<uint8_t, 16> mVirtualControllerChannelState{};
 };

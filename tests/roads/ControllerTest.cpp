@@ -2,19 +2,8 @@
 #include "PonStatsUnit.h"
 #include "PonVehListUnit.h"
 #include "PonVirtualControllerUnit.h"
+#include "RecordedHistory.h"
 #include <gtest/gtest.h>
-
-namespace {
-
-struct Records : TTrafHistoryManager {
-    void AddRecord(std::span<const uint8_t> record, SIM_HistoryRecordType tag) override {
-        EXPECT_EQ(tag, SIM_CI_CONTROLLER_RECORD);
-        last.assign(record.begin(), record.end());
-    }
-    std::vector<uint8_t> last;
-};
-
-} // namespace
 
 TEST(Controllers, GiveFixedAnswersInTheEditor) {
     TCNetwork net;
@@ -34,16 +23,17 @@ TEST(Controllers, ChannelStatesTravelThroughTheHistory) {
     TVirtualController controller(NetworkBuilder(net).Signal(300, 0, 0)), played(*net.NetNode(300));
     controller.mVirtualControllerChannelState[0] = 4;
     controller.mVirtualControllerChannelState[15] = 9;
-    Records records;
+    RecordedHistory records;
     controller.WriteControllerHistoryRecord(records, true);
-    EXPECT_TRUE(records.last.empty());
+    EXPECT_TRUE(records.all.empty());
     controller.WriteControllerHistoryRecord(records, false);
-    ASSERT_EQ(records.last.size(), 19u);
-    EXPECT_EQ((std::vector<uint8_t>{records.last.begin(), records.last.begin() + 4}),
-              (std::vector<uint8_t>{10, 44, 1, 4})); // 300
-    played.ReadControllerHistoryRecord(SIM_CI_CONTROLLER_RECORD, records.last);
+    ASSERT_EQ(records.all.size(), 1u);
+    const std::vector<uint8_t>& record = records.all[0];
+    ASSERT_EQ(record.size(), 75u) << "readers step on by the length that belongs to the type";
+    EXPECT_EQ(std::vector(record.begin(), record.begin() + 4), (std::vector<uint8_t>{10, 44, 1, 4})); // 300
+    played.ReadControllerHistoryRecord(SIM_CI_CONTROLLER_RECORD, record);
     EXPECT_EQ(played.mVirtualControllerChannelState, controller.mVirtualControllerChannelState);
-    played.ReadControllerHistoryRecord(SIM_CI_CONTROLLER_RECORD, std::span(records.last).first(5)); // cut off: nothing
+    played.ReadControllerHistoryRecord(SIM_CI_CONTROLLER_RECORD, std::span(record).first(5)); // cut off: nothing
     EXPECT_EQ(played.mVirtualControllerChannelState, controller.mVirtualControllerChannelState);
 }
 

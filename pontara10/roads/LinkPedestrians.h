@@ -1,0 +1,61 @@
+#pragma once
+#include "FloatGeometry.h"
+#include "PonHistoryUnit.h"
+#include "PonLinkUnit.h"
+#include <vector>
+
+enum SIM_PedestrianType { SIM_FIRST_PED, SIM_LAST_PED, SIM_READY_PED }; // two who walk, one who waits at the curb
+enum SIM_PedestrianDirection { SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT };  // as the link's traffic sees them
+
+// Where a pedestrian is drawn. One who walks has come from `from`, one who stands there looks at `to`.
+struct PedestrianFigure {
+    PointInfoF from, to;
+    int frame = 0; // of six steps
+    bool stands = false;
+};
+
+// Those who cross a drawn link before its stop bar. A recorded run holds them beside the link, which itself knows only how
+// many they are an hour and with which phase they walk. Times are tenths of a second.
+class LinkPedestrians {
+public:
+    explicit LinkPedestrians(const TLink& link) : mLink(link) {
+        for (auto& ids : mLinkPedestrianIndex) ids.fill(-1);
+    }
+
+    void ClearPeds() { mPedestrianRemainLife = {}; }
+    void SetPedestrianReadiness();
+
+    // From now until the lane is entered and free again: less than 0 for what has passed, both -1 for nobody.
+    struct ClearTimes {
+        int entry = -1, exit = -1;
+        bool operator==(const ClearTimes&) const = default;
+    };
+    // A waiting pedestrian counts only when the walk signal is on, or at the start of a walk.
+    ClearTimes GetPedEnterExitLaneTime(int direction, int type, int lane, bool reverseLink, bool checkStart) const;
+
+    // Between two recorded moments, in percent of the way from one to the next
+    PedestrianFigure GetPedestrianFigure(int type, int direction, int interpolation) const;
+    PedestrianFigure GetPedestrianFigure3D(int type, int direction) const;
+    std::vector<PedestrianFigure> LinkPaintDynamic(int interpolation) const; // of everybody, for who draws them
+
+    void WriteLinkHistoryRecord(TTrafHistoryManager& history, bool for3d);
+    void ReadLinkHistoryRecord(const SIM_PedestrianRecord& record);
+
+    template <typename T> using ByDirection = IndexedArray<T, SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT>;
+    using LaneTimes = IndexedArray<int32_t, 0, kMaxLanes - 1>;
+
+    int32_t mPedestrianWalkDuration = 150;                                                    // at least 1
+    IndexedArray<ByDirection<int32_t>, SIM_FIRST_PED, SIM_READY_PED> mPedestrianRemainLife{}; // 0 for nobody
+    ByDirection<bool> mPedestrianIsReady{}, mPedestrianIsWaiting{};                           // at the curb; for the signal
+    IndexedArray<ByDirection<int32_t>, 0, 1> mLinkPedestrianIndex;   // ids in the 3D graphics file, -1 for none
+    LaneTimes mPedEnterLaneTime{}, mPedExitLaneTime{};               // from the start of a walk; of the link's own lanes
+    LaneTimes mPedEnterReverceLaneTime{}, mPedExitReverceLaneTime{}; // and of those of the other direction
+
+private:
+    double PathStation(int twentieths) const;
+    PedestrianFigure Figure(int direction, double from, double to, bool stands) const;
+    int TakeId(int type, int direction, TTrafHistoryManager& history);
+    void Write3DRecords(TTrafHistoryManager& history);
+
+    const TLink& mLink;
+};
