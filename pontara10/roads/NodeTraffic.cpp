@@ -64,6 +64,16 @@ void NodeTraffic::EndInterval() {
     if (TSignalController* controller = Controller()) controller->EndInterval();
 }
 
+std::vector<PedestrianFigure> NodeTraffic::NodePaintDynamic(int interpolation, int z) const {
+    std::vector<PedestrianFigure> figures;
+    if (z != mNode.mNodeElevation) return figures;
+    ForEachLink([&](const LinkTraffic& link) {
+        if (!link.mLink.mLinkApproach->GetApproachFlag(AF_HIDE_LINK))
+            std::ranges::copy(link.mPedestrians.LinkPaintDynamic(interpolation), std::back_inserter(figures));
+    });
+    return figures;
+}
+
 // ---- history ----
 
 void NodeTraffic::WriteNodeHistoryRecord(TTrafHistoryManager& history, bool for3d) {

@@ -24,6 +24,8 @@ public:
     void BeginInterval(bool clear);
     void EndInterval();
 
+    std::vector<PedestrianFigure> NodePaintDynamic(int interpolation, int z) const; // at the node's own height
+
     // A moment of the run; the 3D graphics file gets figures and lamps, the history what it takes to play on.
     void WriteNodeHistoryRecord(TTrafHistoryManager& history, bool for3d);
     void ReadNodeHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> bytes);

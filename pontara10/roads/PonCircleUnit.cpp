@@ -39,7 +39,7 @@ int TCircle::CirculatingLanesNumber(int approach) const {
 }
 
 bool TCircle::IsBetweenCcw(int approach, int from, int to) const {
-    if (approach == from || approach == to) return false;
+    if (approach == from || approach == to || !GetLink(to)) return false;
     for (int next = NextCcwApproachId(from), steps = 0; next != 0 && next != to && steps < 9;
          next = NextCcwApproachId(next), ++steps)
         if (next == approach) return true;
@@ -98,7 +98,8 @@ void TCircle::Chamfer(int left, int right) {
     const auto onCircle = [&](const LineInfo& curb) {
         const StationInfo centre = PointToStation(curb, mNodePoint);
         const double rest = double(radius) * radius - double(centre.offset) * centre.offset;
-        PointInfo point = StationToPoint(curb, {centre.station - (rest > 0 ? IntSqrt(static_cast<int>(rest)) : 0), 0});
+        PointInfo point =
+            StationToPoint(curb, {centre.station - (rest > 0 ? IntSqrt(static_cast<int>(std::min(rest, 1e9))) : 0), 0});
         point.z = mNodePoint.z;
         return point;
     };

@@ -3,7 +3,8 @@
 #include "PonVirtualControllerUnit.h"
 
 void TSignalized::UpdateNode() {
-    ChooseController();
+    UpdateReferences();
+    ChooseController(); // which says how pedestrians walk
     TIntersection::UpdateNode();
     for (const auto& link : mNodeLinks)
         if (link) link->SetLinkDetectors();

@@ -68,7 +68,7 @@ void TSignalized::UpdateNodeSignalsBoxes() {
         const int lanes = link->mNotRTOnlyLanesNumber;
         LineInfo leftLane, rightLane;
         link->GetLaneExitLine(0, leftLane);
-        link->GetLaneExitLine(std::max(lanes, 1) - 1, rightLane);
+        link->GetLaneExitLine(link->mLinkLanesNumberAtExit - 1, rightLane);
         mSignalsBoxesArms[d] = std::make_unique<SIM_SignalsBoxesArm>(mTerrain, GetSignalArmLine(d), leftLane, rightLane);
         for (int lane = 0; lane < lanes; ++lane) {
             if (!link->mLanes[lane]) continue;

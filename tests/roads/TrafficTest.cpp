@@ -118,6 +118,7 @@ TEST_F(RecordedNode, PedestriansOfTheGraphicsFileKeepTheirIds) {
 
 TEST_F(RecordedNode, ATwoWayStopPlaysItsHistory) {
     TNode& node = Draw(OT_UNSIG);
+    EXPECT_FALSE(static_cast<const TUnsig&>(node).mAllWaysStop);
     NodeTraffic traffic(node), played(node);
     traffic.WriteNodeHistoryRecord(history, true);
     EXPECT_TRUE(history.all.empty());
@@ -135,6 +136,8 @@ TEST_F(RecordedNode, ATwoWayStopPlaysItsHistory) {
     for (const Bytes& record : history.all) played.ReadNodeHistoryRecord(static_cast<SIM_HistoryRecordType>(record[0]), record);
     EXPECT_EQ(played.mCurApproachToApprove, 8);
     EXPECT_TRUE(played.pedWaiting5);
+    EXPECT_EQ(played.NodePaintDynamic(0, node.mNodeElevation).size(), 4u);
+    EXPECT_TRUE(played.NodePaintDynamic(0, node.mNodeElevation + 1).empty());
     EXPECT_EQ(played.mLinks[2]->mPedestrians.mPedestrianRemainLife, remains);
 
     played.ClearPeds();
