@@ -29,12 +29,12 @@ int MonthNamed(std::string_view text) {
     return -1;
 }
 
-// Two digits mean the year within half a century of now.
+// Two digits mean a year of the hundred that began thirty years ago.
 int FullYear(int year, std::size_t digits) {
-    if (digits > 2) return year;
-    const int thisYear = DecodeDateTime(Now()).year;
-    const int full = thisYear / 100 * 100 + year;
-    return full >= thisYear + 50 ? full - 100 : full < thisYear - 50 ? full + 100 : full;
+    if (year < 0 || digits > 2) return year;
+    const int first = DecodeDateTime(Now()).year - 30;
+    const int full = first / 100 * 100 + year;
+    return full < first ? full + 100 : full;
 }
 
 bool ReadTime(std::string text, DateFields& fields) { // "", "14:05", "2:05:30 pm"
@@ -154,10 +154,15 @@ std::string DateToDisplayText(bool useLocale, TDateTime date) {
     return FormatDateTime(useLocale ? Regional().shortDate : "MM/DD/YYYY", date);
 }
 
-TDateTime TextToDate(std::string_view text) {
+std::optional<TDateTime> ReadDateText(std::string_view text) {
     const std::string trimmed = Trim(text);
     for (const char separator : {'/', '-', '.', ' '})
         for (const char* order : {"MDY", "DMY", "YMD", "YDM", "NDY", "YND"})
-            if (const auto date = ReadDate(trimmed, separator, order)) return *date;
-    return Now();
+            if (const auto date = ReadDate(trimmed, separator, order)) return date;
+    return std::nullopt;
+}
+
+TDateTime TextToDate(std::string_view text) {
+    const auto date = ReadDateText(text);
+    return date ? *date : Now();
 }

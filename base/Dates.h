@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -18,4 +19,5 @@ TDateTime UtcToLocalTime(TDateTime utc); // as it is when the system can't conve
 std::string FormatDateTime(std::string_view format, TDateTime when);
 
 std::string DateToDisplayText(bool useLocale, TDateTime date); // in the region's short format, or MM/DD/YYYY
-TDateTime TextToDate(std::string_view text);                   // in any usual order; the present moment for what is no date
+std::optional<TDateTime> ReadDateText(std::string_view text);  // in any usual order
+TDateTime TextToDate(std::string_view text);                   // the same; the present moment for what is no date

@@ -10,7 +10,7 @@ struct PointInfo;
 enum eGridInfo : uint8_t; // what the map writes at each node or link
 
 // Scene colours are 0x00BBGGRR.
-constexpr int32_t clBlack = 0x000000, clRed = 0x0000FF, clGreen = 0x008000;
+constexpr int32_t clBlack = 0x000000, clRed = 0x0000FF, clGreen = 0x008000, clBlue = 0xFF0000;
 
 // The cell of the property sheets that the user is in: the sheets share it, so that changing the sheet stays in place.
 struct TGridCell {

@@ -107,7 +107,7 @@ void TCUnsig::RecalcStage1(int stage) {
     for (const auto& approach : mApproachs) {
         if (!approach) continue;
         for (const auto& group : approach->lngrps)
-            if (group) group->mPHFAdjustedVol = Narrow<int16_t>(GetTIAAdjustedFlow(*group));
+            if (group) group->mPHFAdjustedVol = static_cast<int16_t>(std::clamp(GetTIAAdjustedFlow(*group), -32768, 32767));
     }
 }
 

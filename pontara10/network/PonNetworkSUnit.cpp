@@ -17,6 +17,7 @@ void TSNetwork::clear() {
     mDiagramScene.reset();
     SDWClose();
     mOpenedDamaged = false;
+    mKTDFVersion = 0;
     undoMang.Clear();
     mNetworkChangedFlags = {};
     mNetworkCurChanges = NET_CHANGED_NEW_OR_OLD;

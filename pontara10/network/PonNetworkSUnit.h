@@ -8,6 +8,7 @@
 struct LineInfo;
 class TCUnsig;
 class TSApproach;
+class TSNetwork;
 class TVolDiagram;
 class SIM_ReportRows;
 
@@ -29,6 +30,9 @@ public:
     virtual void FileOpened(const std::filesystem::path& /*file*/, bool /*readOnly*/) {}
     virtual int CurrentNode() const { return 0; }
     virtual void ConvertDrawnUnits(double /*lengthFactor*/) {}
+    // Combined data files (CSV): a whole network, or what there is for the nodes of this one. False changes nothing.
+    virtual bool ReadDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/, bool /*merge*/) { return false; }
+    virtual bool WriteDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/) { return false; }
     // Brings the stop-control results of an unsignalised intersection up to date; false where there is no such analysis.
     virtual bool PerformUnsigCalc(TCUnsig& /*intersection*/) { return false; }
 };
@@ -48,13 +52,15 @@ public:
     void UndoAddInt(int node, bool added) override;
     TUndoManager undoMang{*this};
 
-    // Files. A refused or failed one leaves the loaded network with its name, lock and recovery copy.
+    // Files; those named ".csv" are combined data files. A refused or failed one leaves the loaded network with its name, lock
+    // and recovery copy. A data file holds less than the network: a save as one is false, and the network stays unsaved.
     enum class OpenResult { Refused, Opened, OpenedDamaged };
     OpenResult OpenFile(const std::filesystem::path& file, bool readOnly = false);
     bool SaveFileEx(const std::filesystem::path& file, bool askWhenNotWritable, FileFormat format = FileFormat::Current);
     bool SavePartFile(const std::filesystem::path& file, const TIntegerValuesList& selected,
                       FileFormat format = FileFormat::Current);
     bool MergeFile(const std::filesystem::path& file, sMergeOptions options);
+    bool MergeDataFile(const std::filesystem::path& file);
 
     // The file's lock, and the copy from which a broken run is recovered
     bool SDWIsLocked() const { return mLock.IsHeld(); }
@@ -113,6 +119,7 @@ public:
     void AdjustAllCycleOffsets(bool inRecalculation) override;
 
     bool mOpenedDamaged = false; // saving over the file asks first
+    int mKTDFVersion = 0;        // of the data file that was opened; 0 for a network file
 
 protected:
     void BeginUndoRecord() override;
@@ -122,6 +129,8 @@ protected:
 
 private:
     IEditorHost& Editor() const { return static_cast<IEditorHost&>(Host()); }
+    LoadResult LoadDataFile(const std::filesystem::path& file);
+    void SaveDataFile(const std::filesystem::path& file);
     bool HoldRecoverySlot();
     std::filesystem::path RecoveryPath() const;
     void AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node, const std::string& text) const;

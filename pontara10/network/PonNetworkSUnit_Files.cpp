@@ -1,7 +1,9 @@
 // Opening, saving, the file's lock, and the copy from which the work of a broken run is recovered.
+#include "CodePageText.h"
 #include "Folders.h"
 #include "IntegerValuesList.h"
 #include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
 
 namespace fs = std::filesystem;
 
@@ -31,6 +33,57 @@ bool TSNetwork::SDWAskSave() {
 
 // ---- opening ----
 
+namespace {
+
+bool IsDataFile(const fs::path& file) {
+    return SameText(file.extension().string(), ".csv");
+}
+
+// Hears what is said while a network is read that nobody sees yet.
+class ReadingHost : public IEditorHost {
+public:
+    explicit ReadingHost(IEditorHost& shown) : editor(shown) {}
+    void Log(const std::string& category, const std::string& text) override { editor.Log(category, text); }
+    void Warn(const std::string& text) override { editor.Warn(text); }
+
+private:
+    IEditorHost& editor;
+};
+
+} // namespace
+
+// The data file is read into a network of its own, so that one that can't be read changes nothing.
+TCNetwork::LoadResult TSNetwork::LoadDataFile(const fs::path& file) {
+    constexpr int kVersionWithoutNumber = 7;
+    ReadingHost host(Editor());
+    TSNetwork read(host);
+    read.ClearUpdate();
+    read.mKTDFVersion = kVersionWithoutNumber;
+    try {
+        NetTrans trans(read, false);
+        if (Editor().ReadDataFile(read, file, false)) {
+            trans.end({efNoRecalc, efNoUpdate}); // once is enough, in the end
+            Host().FreeViews();
+            Assign(read);
+            for (int id = 1; id <= mMaxNodeId; ++id)
+                if (TSSignal* signal = AsSignal(NetNode(id)))
+                    signal->SPlan()->TakeFileInput(*AsSignal(read.NetNode(id))->SPlan());
+            FindExts();
+            mKTDFVersion = read.mKTDFVersion;
+            NetworkFileName = file;
+            return LoadResult::Loaded;
+        }
+    } catch (const std::exception& problem) { Host().Log("Load", problem.what()); }
+    Host().Warn("File '" + FromDisplay(file.string()) + "' can't be opened or read.");
+    return LoadResult::Failed;
+}
+
+bool TSNetwork::MergeDataFile(const fs::path& file) {
+    if (Editor().ReadDataFile(*this, file, true)) return true;
+    Host().Warn("File '" + FromDisplay(file.string()) + "' does not exist or can't be read.");
+    return false;
+}
+
 TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
     // The loaded network stays as it is until the other one has been read.
     const bool ownFile = !NetworkFileName.empty() && NetworkFileName == file;
@@ -46,7 +99,7 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
         readOnly = answer == LockAnswer::ReadOnly;
     }
     NetTrans trans(*this, false);
-    const LoadResult result = LoadFile(file);
+    const LoadResult result = IsDataFile(file) ? LoadDataFile(file) : LoadFile(file);
     if (result == LoadResult::Failed) {
         trans.cancel();
         return refused();
@@ -73,7 +126,22 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
 
 // ---- saving ----
 
+void TSNetwork::SaveDataFile(const fs::path& file) {
+    if (!Host().Ask("SaveCSV", "Saving file in CSV format will lose some data items.\n"
+                               "CSV format is intended for sharing data with other software.\n"
+                               "Do you still wish to save in CSV format?"))
+        return;
+    if (!Editor().WriteDataFile(*this, file))
+        Host().Warn("File Write Error " + FromDisplay(file.string()));
+    else if (SDWIsLocked() && file == NetworkFileName)
+        SDWOpen(); // the file that was held has been replaced
+}
+
 bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFormat format) {
+    if (IsDataFile(file)) {
+        SaveDataFile(file);
+        return false;
+    }
     const bool wasLocked = SDWIsLocked();
     if (askWhenNotWritable && !SDWAskSave()) return false;
     if (mOpenedDamaged && NetworkFileName == file &&

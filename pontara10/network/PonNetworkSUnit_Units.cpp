@@ -9,9 +9,10 @@ namespace {
     _(netCycle)                                                                                                                  \
     _(maxCycle)                                                                                                                  \
     _(minCycle)                                                                                                                  \
-    _(incrCycle) _(yellowTime) _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit) _(minSplitThru) _(DefRefTo)                \
-        _(DefaultMaxExt10) _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk) _(DefaultDontWalk)      \
-            _(mDefaultControl) _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor) _(defgrowth) _(DefPeds)        \
+    _(incrCycle)                                                                                                                 \
+    _(yellowTime) _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit) _(minSplitThru) _(DefRefTo) _(DefaultMaxExt10)          \
+        _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk) _(DefaultDontWalk) _(mDefaultControl)      \
+            _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor) _(defgrowth) _(DefPeds)                           \
                 _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR) _(defPedPhases) _(defRefPhase) _(defSwappable)    \
                     _(mAnalysisPeriodMins) _(refCycle) _(defInhibit) _(defYield) _(bDefaultCBD) _(bDefaultAdjParking)            \
                         _(mFollowUpTimeDiff) _(mCriticalGapDiff) _(mStopThresholdSpeedDiff) _(mCriticalMergeGapDiff)             \
@@ -121,7 +122,7 @@ void TSNetwork::convertUnits(bool toMetric) {
     } catch (const ArithmeticError&) {
         // Half a conversion is none: the step that has been recorded so far goes back.
         trans.end({efNoRecalc, efNoUpdate});
-        undoMang.PerformUndo();
+        undoMang.TakeBack();
         throw;
     }
 #undef SCALE

@@ -204,6 +204,11 @@ void TUndoManager::Perform(Steps& from, Steps& to) {
     performed = nullptr;
 }
 
+void TUndoManager::TakeBack() {
+    PerformUndo();
+    redo.clear();
+}
+
 void TUndoManager::KeepStoredValues() {
     if (performed) performed->KeepStoredValues();
 }

@@ -64,6 +64,7 @@ public:
     bool CanRedo() const { return !redo.empty(); }
     void PerformUndo() { Perform(undo, redo); }
     void PerformRedo() { Perform(redo, undo); }
+    void TakeBack();         // undoes the step that has just ended as if it had never been
     void KeepStoredValues(); // after the recalculation of an undo, before anybody looks
     void Clear();
 

@@ -1,5 +1,6 @@
 #include "EditorHost.h"
 #include "ActivityLog.h"
+#include "PonCombinedFileUnit.h"
 #include "PonLinkUnit.h"
 #include "PonMainFrm.h"
 #include "PonMapFrm.h"
@@ -75,4 +76,14 @@ void EditorHost::NodeReplaced(int node) {
 
 void EditorHost::ConvertDrawnUnits(double lengthFactor) {
     if (MapWnd) MapWnd->gNetworkTerrain.settings.ConvertUnits(lengthFactor);
+}
+
+bool EditorHost::ReadDataFile(TSNetwork& net, const std::filesystem::path& file, bool merge) {
+    return TCombinedFile(net).ReadFile(file, merge);
+}
+
+bool EditorHost::WriteDataFile(TSNetwork& net, const std::filesystem::path& file) {
+    if (!TCombinedFile(net).writeFile(file)) return false;
+    main.DataFileWritten(file);
+    return true;
 }

@@ -27,6 +27,9 @@ public:
     void NodeReplaced(int node) override;
     void ConvertDrawnUnits(double lengthFactor) override;
 
+    bool ReadDataFile(TSNetwork& net, const std::filesystem::path& file, bool merge) override;
+    bool WriteDataFile(TSNetwork& net, const std::filesystem::path& file) override;
+
 private:
     TfrmPontaraMain& main;
 };

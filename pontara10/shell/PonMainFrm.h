@@ -103,6 +103,7 @@ public:
     void MergeStoredTemplate(int number); // 1 to 6
     void AskForTemplate();
     void DoWriteRecentFiles(const std::string& file) override;
+    void DataFileWritten(const std::filesystem::path& file);
     void DoDisableTimeTrackerButtons(bool fileTracking, bool global) override;
 
 protected:
@@ -139,6 +140,7 @@ private:
     void UpdateNodeLabel();
 
     bool LoadNetwork(const std::filesystem::path& file);
+    void ShowDataFileRead(const std::filesystem::path& file);
 
     // Display
     void SyncSplitButton(RibbonItem* item);

@@ -62,7 +62,19 @@ bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
     FLastFolder = file.parent_path().string();
     UpdateCaption();
     backstage->hide();
+    if (HasExtension(file, "csv")) ShowDataFileRead(file);
     return true;
+}
+
+void TfrmPontaraMain::ShowDataFileRead(const fs::path& file) {
+    DoSetStatus(file.string() + " File Read.", clGreen);
+}
+
+// The network keeps its own file, and the folder of that one.
+void TfrmPontaraMain::DataFileWritten(const fs::path& file) {
+    DoWriteRecentFiles(file.string());
+    if (!network.NetworkFileName.empty()) FRecentDocumentsController.SetCurrentFileName(NetworkFile());
+    DoSetStatus(file.string() + " File Written.", clBlue);
 }
 
 void TfrmPontaraMain::NewNetwork() {
@@ -105,10 +117,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     const SaveType& type = SaveTypes()[static_cast<std::size_t>(prompt.filter)];
     fs::path file = *chosen;
     if (!HasExtension(file, type.extension)) file.replace_extension(type.extension);
-    if (HasExtension(file, "csv")) {
-        Prompts().Message({"Combined data files can't be written by this version.", mtWarning});
-        return;
-    }
+    FLastFolder = file.parent_path().string();
     if (!network.SaveFileEx(file, false, type.format)) return;
     FFileType = static_cast<int16_t>(type.format); // later saves keep to it
     // The simulation's settings go along with the network; those that the save has just written follow once more.
@@ -121,7 +130,6 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     network.NetworkFileName = file;
     network.SDWOpen();
     network.bToBackup = true;
-    FLastFolder = file.parent_path().string();
     UpdateCaption();
 }
 
@@ -152,8 +160,8 @@ void TfrmPontaraMain::MergeNetwork() {
     if (!AskSaveChanges(false)) return;
     TMergeWnd dialog(this, NetworkFile());
     dialog.MergeFile = [this](const std::string& file, sMergeOptions options) { network.MergeFile(file, options); };
-    dialog.MergeDataFile = [](const std::string&) {
-        Prompts().Message({"Combined data files can't be read by this version.", mtWarning});
+    dialog.MergeDataFile = [this](const std::string& file) {
+        if (network.MergeDataFile(file)) ShowDataFileRead(file);
     };
     dialog.Show();
 }

@@ -125,6 +125,11 @@ void TCalcNetwork::CancelTrans() {
 
 // ---- recalculation ----
 
+void TCalcNetwork::SettleLinks() {
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (const TCNode* node = NetNode(id); node && node->mNodeCurChanges.Has(dirSetLGs)) LGCleanUp(id);
+}
+
 void TCalcNetwork::RecalculateNetwork(bool flows) {
     struct Busy {
         INetworkHost& host;
@@ -134,8 +139,7 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
 
     RaisedIn("TSNetwork.RecalculateNetwork", [&] {
         const bool settingsChanged = mNetworkCurChanges.HasAny(kSettings);
-        for (int id = 1; id <= mMaxNodeId; ++id)
-            if (const TCNode* node = NetNode(id); node && node->mNodeCurChanges.Has(dirSetLGs)) LGCleanUp(id);
+        SettleLinks();
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id)) CalculateNode(*node, [&] { RecalculateNode(*node, settingsChanged); });
         RecalculateTurnsInto();

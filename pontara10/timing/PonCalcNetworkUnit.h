@@ -59,6 +59,7 @@ public:
     void copyData(const TCNetwork& source) override;
 
     void RecalculateNetwork(bool flows);
+    void SettleLinks(); // gives nodes whose links came or went their kind and their lane groups; the recalculation does it, too
     void RecalcFlows();
     void CalcNatCycs(int node);          // 0 for all
     void CalcNetMOEs(int node) override; // 0 for all

@@ -247,6 +247,13 @@ void TSTimePlan::ForgetFileInput() {
         if (TSPhase* object = GetPhaseObject(phase)) object->mSPhaseDatMaxGreen = 0;
 }
 
+void TSTimePlan::TakeFileInput(const TSTimePlan& from) {
+    mDesiredOffset = from.mDesiredOffset;
+    for (int phase = 1; phase <= kMaxPhaseId; ++phase)
+        if (GetPhaseObject(phase) && from.GetPhaseObject(phase))
+            GetPhaseObject(phase)->mSPhaseDatMaxGreen = from.GetPhaseObject(phase)->mSPhaseDatMaxGreen;
+}
+
 // ---- start times ----
 
 void TSTimePlan::SetCYcle() {

@@ -47,8 +47,9 @@ public:
     int GetMaxSplit(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlock& perm) const;
     void SetOffsetForInt(int time);
     void IncreaseTimePlanOffset(int change, bool inRecalculation);
-    void UpdateMaxSplit();  // from the maximum greens that a file brought
-    void ForgetFileInput(); // once it has been applied, later edits count
+    void UpdateMaxSplit();                      // from the maximum greens that a file brought
+    void ForgetFileInput();                     // once it has been applied, later edits count
+    void TakeFileInput(const TSTimePlan& from); // a copy begins without
 
     // Edits
     void SetTimePlanData(int dat, SIM_DataTypeEnum item);

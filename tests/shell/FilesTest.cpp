@@ -46,6 +46,26 @@ TEST_F(Files, OneThatCannotBeReadLeavesTheNetworkAndItsName) {
     EXPECT_TRUE(net.SDWIsLocked());
 }
 
+TEST_F(Files, DataFilesShareTheNetworkWithoutHoldingAllOfIt) {
+    SaveAs("town.pon", kSaveNetwork);
+    net.mNetworkIsChanged = true;
+    {
+        const ScriptedPrompts prompts{{mrOk, "", {folder / "shared"}, false, kSaveCombined}, {mrOk}};
+        window.SaveAs(true);
+    }
+    EXPECT_TRUE(std::filesystem::exists(folder / "shared.csv"));
+    EXPECT_THAT(Title(), testing::HasSubstr("town.pon"));
+    EXPECT_TRUE(net.mNetworkIsChanged);
+    EXPECT_EQ(window.FFileType, 1); // the format of later saves
+    {
+        const ScriptedPrompts prompts{{mrNo}, {mrOk, "", {folder / "shared.csv"}}};
+        window.OpenNetworkDialog(true);
+    }
+    EXPECT_THAT(Title(), testing::HasSubstr("shared.csv"));
+    EXPECT_EQ(net.NetNode(1)->GetApproachName(4), "Main St");
+    EXPECT_FALSE(net.mNetworkIsChanged);
+}
+
 TEST_F(Files, ChangesAreNeverDroppedWithoutAQuestion) {
     SaveAs("town.pon", kSaveNetwork);
     net.mNetworkIsChanged = true;

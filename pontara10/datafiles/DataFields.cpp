@@ -1,0 +1,105 @@
+#include "DataFields.h"
+#include "Dates.h"
+#include "PonGrapHelpUnit.h"
+#include "RegionalFormats.h"
+#include <cmath>
+
+namespace {
+
+constexpr TTableSet kNone;
+constexpr TTableSet kCounts{ttVolume, ttLane};
+constexpr TTableSet kPlans{ttTiming, ttTimofday};
+constexpr TTableSet kPlaces{ttLayout, ttNode};
+constexpr TTableSet kSettings{ttTimingPlan, ttNetwork};
+constexpr TTableSet kRecordNamed{ttLane, ttPhasing, ttLink, ttTimingPlan, ttNetwork};
+constexpr TTableSet kNodeKeyed{ttVolume, ttLane, ttTiming, ttPhasing, ttLayout, ttTimofday, ttNode, ttLink, ttTimingPlan};
+constexpr TTableSet kAlwaysWithNode{ttLayout, ttTimofday, ttNode, ttLink, ttTimingPlan};
+constexpr TTableSet kTagged{ttVolume, ttLane, ttTiming, ttPhasing};
+
+} // namespace
+
+#define FIELD_ENTRY(member, name, used, required, length, right) {name, used, required, length, right, member >= faNote},
+const IndexedArray<TMasterFieldDefn, faComment, faWeight> MasterFields{{{DATA_FIELDS(FIELD_ENTRY)}}};
+#undef FIELD_ENTRY
+
+const IndexedArray<TTagDef, 1, 10> TagDefs{{{
+    {"REFERENCE # ", ttInt, kTagged, false, 5},
+    {"INTID:", ttInt, kTagged, false, 5},
+    {"DATE:", ttDate, ttVolume, false, 10},
+    {"/", ttDate, ttVolume, false, 10}, // inside its value
+    {"TIME:", ttTime, ttVolume, false, 5},
+    {"COLLECTED BY:", ttComment, ttVolume, false, 20},
+    {"RECORDNAME:", ttRecName, {ttLane, ttPhasing}, false, 16},
+    {"PLANID:", ttPlanID, ttTiming, false, 10},
+    {"DURATION:", ttDuration, ttVolume, false, 5},
+    {" MINUTE", ttDuration, ttVolume, true, 5},
+}}};
+
+namespace {
+
+SIM_FieldEnum Field(int number) {
+    return static_cast<SIM_FieldEnum>(number);
+}
+
+// By approach 1 to 9: traffic to the north-east, north, north-west, ...; the centre is nobody's.
+template <typename Fields> SIM_FieldEnum ByApproach(int approach, const Fields& fields) {
+    return fields[approach >= 1 && approach <= 9 ? approach : 9];
+}
+using ApproachFields = IndexedArray<SIM_FieldEnum, 1, 9>;
+
+} // namespace
+
+SIM_FieldEnum SplitFieldOfPhase(int phase) {
+    return Field(faS1 + phase - 1);
+}
+SIM_FieldEnum PhasingFieldOfPhase(int phase) {
+    return Field(faD1 + phase - 1);
+}
+
+SIM_FieldEnum MovementField(int approach, int movement) {
+    constexpr ApproachFields fields{{faNEU, faNBU, faNWU, faEBU, faSWU, faWBU, faSEU, faSBU, faSWU}};
+    if (approach >= 10) return approach == 10 ? faPedMovement : faHoldMovement;
+    return Field(ByApproach(approach, fields) + movement - 1);
+}
+SIM_FieldEnum LinkField(int approach) {
+    constexpr ApproachFields fields{{faNE, faNB, faNW, FAEB, faSW, FAWB, faSE, faSB, faSW}};
+    return ByApproach(approach, fields);
+}
+SIM_FieldEnum LegNameField(int approach) {
+    constexpr ApproachFields fields{{faSWName, faSName, faSEName, faWName, faSWName, faEName, faNWName, faNName, faNEName}};
+    return approach < 1 || approach > 9 ? faSWName : fields[approach];
+}
+SIM_FieldEnum LegIdField(int approach) {
+    constexpr ApproachFields fields{{faSWInt, faSInt, faSEInt, faWInt, faSWInt, faEInt, faNWInt, faNInt, faNEInt}};
+    return approach < 1 || approach > 9 ? faSWInt : fields[approach];
+}
+
+// ---- dates and numbers ----
+
+std::optional<double> AnsiTextToDate(std::string_view text) {
+    return ReadDateText(text);
+}
+
+int AnsiTextToDateInt(std::string_view text) {
+    const auto date = AnsiTextToDate(text);
+    return date ? static_cast<int>(std::floor(*date)) : -1;
+}
+
+std::string DateToFileText(int day) {
+    const std::string& shortDate = Regional().shortDate;
+    const std::size_t separator = shortDate.find_first_not_of("dMy");
+    const std::string between = separator == std::string::npos ? "/" : shortDate.substr(separator, 1);
+    return FormatDateTime("MM" + between + "DD" + between + "YYYY", day);
+}
+
+int DateFromFileName(const std::filesystem::path& file) {
+    const std::string name = file.filename().string();
+    const int day = name.size() > 1 ? StrToIntLoose(std::string_view(name).substr(1, 6)) : 0; // YYMMDD
+    if (day <= 0) return -1;
+    return static_cast<int>(EncodeDateTime({(day < 500000 ? 2000 : 1900) + day / 10000, day / 100 % 100, day % 100}));
+}
+
+int NumberFromFileName(const std::filesystem::path& file) {
+    const std::string name = file.filename().string(), stem = name.substr(0, name.find('.'));
+    return stem.size() > 3 ? StrToIntLoose(std::string_view(stem).substr(3)) : 0;
+}

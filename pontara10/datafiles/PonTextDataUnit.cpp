@@ -1,0 +1,285 @@
+// Data files: what a filter selects, tag lines, reading and scanning.
+#include "PonTextDataUnit.h"
+#include "CodePageText.h"
+#include "CommonExceptionsUnit.h"
+#include "NetworkFileFormats.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNetworkUnit.h"
+#include <chrono>
+
+TSmartTextFile::TSmartTextFile(TCNetwork& network, TTableType kind) : net(network), tableType(kind) {}
+
+void TSmartTextFile::LogData(const std::string& text) const {
+    net.Host().Log("Data", text);
+}
+
+void TSmartTextFile::LogOnce(const std::string& text) {
+    if (logged.insert(text).second) LogData(text);
+}
+
+void TSmartTextFile::SetFilter(const TTextFilter& value) {
+    filter = value;
+    recNames = filter.recNames;
+    mNodeIsSelected.reset();
+    if (filter.bAddInts) mNodeIsSelected.set();
+    for (int id = 1; id <= net.mMaxNodeId; ++id)
+        if (net.NetNode(id) && net.IsIntInScope(id, filter.curZone, filter.curI) && VInScope(id))
+            mNodeIsSelected.set(static_cast<std::size_t>(id));
+}
+
+// ---- groups ----
+
+void TSmartTextFile::clearHeaderVars() {
+    bFields = false;
+    mFieldUseLevel.fill(0);
+    IntidCur = mSmartTextFileCurRecord = durationCur = 0;
+    dateCur = timeCur = -1;
+    planIDCur.clear();
+    commentCur.clear();
+}
+
+void TSmartTextFile::ResetGroup(int node, int day) {
+    clearHeaderVars();
+    IntidCur = node;
+    dateCur = day;
+}
+
+void TSmartTextFile::ParseTagLine(const std::string& line) {
+    const std::string upper = UpperCase(line);
+    for (const TTagDef& tag : TagDefs) {
+        const std::size_t found = tag.tUsed.Has(tableType) ? upper.find(tag.mTagDefTagStr) : std::string::npos;
+        if (found == std::string::npos) continue;
+        const auto length = static_cast<std::size_t>(tag.length);
+        std::size_t from = found + tag.mTagDefTagStr.size(), to = from + length;
+        if (tag.mTagDefTagStr == "/") { // 03/15/2016 around its first slash
+            if (found < 2) continue;
+            from = found - 2;
+            to = from + length;
+            if (line[from] == ':') ++from;
+        } else if (tag.bAfter) {
+            to = found;
+            from = found > length ? found - length : 0;
+        }
+        StoreTag(tag.ttype, Trim(std::string_view(line).substr(std::min(from, line.size()), to - from)));
+    }
+}
+
+void TSmartTextFile::StoreTag(eTagType type, const std::string& value) {
+    switch (type) {
+    case ttInt:
+        IntidCur = StrToIntLoose(value);
+        groupBy += grpByInt;
+        break;
+    case ttTime:
+        timeCur = HHMMStrToMinutes(value);
+        groupBy += grpByInt;
+        break;
+    case ttDate:
+        if (const int day = AnsiTextToDateInt(value); day >= 0) { // a title may hold a "/" as well
+            dateCur = day;
+            groupBy += grpByDate;
+        }
+        break;
+    case ttComment:
+        commentCur = value;
+        groupBy += grpByComment;
+        break;
+    case ttPlanID:
+        planIDCur = value;
+        groupBy += grpByPlan;
+        break;
+    case ttRecName:
+        mSmartTextFileCurRecord = -1;
+        for (std::size_t i = 0; i < recNames.size(); ++i)
+            if (SameText(recNames[i], value)) mSmartTextFileCurRecord = static_cast<int>(i) + 1;
+        groupBy += grpByRec;
+        break;
+    case ttDuration:
+        durationCur = StrToIntLoose(value);
+        groupBy += grpByDuration;
+        break;
+    }
+}
+
+namespace {
+
+eDayWeek DayOfWeek(int day) {
+    return static_cast<eDayWeek>((day % 7 + 6) % 7); // day 1 was a Sunday
+}
+bool IsWithin(int value, int first, int last) {
+    return value >= first && value <= last;
+}
+
+} // namespace
+
+bool TSmartTextFile::GroupIsInScope() const {
+    if (!planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID) return false;
+    if (timeCur > 0 && filter.time1 >= 0 && !IsWithin(timeCur, filter.time1, filter.time2 - 1)) return false;
+    if (dateCur > 0 && filter.date1 >= 0 && !IsWithin(dateCur, filter.date1, filter.date2)) return false;
+    if (durationCur > 0 && filter.duration > 0 && durationCur != filter.duration) return false;
+    if (!filter.comment.empty() && filter.comment != commentCur) return false;
+    if (IntidCur != 0 && !IsSelected(IntidCur)) return false;
+    if (dateCur > 0 && !filter.dow.Empty() && !filter.dow.Has(DayOfWeek(dateCur))) return false;
+    return mSmartTextFileCurRecord != -1;
+}
+
+// ---- the current line ----
+
+const std::string& TSmartTextFile::GetFieldFA(SIM_FieldEnum field) const {
+    static const std::string none;
+    return HasField(field) ? GetFieldData(mFieldUseLevel[field]) : none;
+}
+int TSmartTextFile::GetFieldIntFA(SIM_FieldEnum field) const {
+    return StrToIntLoose(GetFieldFA(field));
+}
+int TSmartTextFile::GetFieldDecFA(SIM_FieldEnum field, int decimals) const {
+    return StrToFixed(GetFieldFA(field), decimals);
+}
+
+// What would end the value or the line becomes a point.
+void TSmartTextFile::SetFieldFA(SIM_FieldEnum field, std::string text) {
+    if (!HasField(field)) return;
+    for (char& c : text)
+        if (c == ',' || c == '"' || c == '\r' || c == '\n') c = '.';
+    SetFieldData(mFieldUseLevel[field], text);
+}
+void TSmartTextFile::SetFieldIntFA(SIM_FieldEnum field, int value) {
+    SetFieldFA(field, std::to_string(value));
+}
+void TSmartTextFile::SetFieldInt10FA(SIM_FieldEnum field, int tenths) {
+    SetFieldFA(field, TenthsToStr(tenths));
+}
+
+int TSmartTextFile::RecordNode() const {
+    return HasField(faIntID) ? GetFieldIntFA(faIntID) : IntidCur;
+}
+
+int TSmartTextFile::CurrentRecord() const {
+    if (mSmartTextFileCurRecord != 0) return std::max(mSmartTextFileCurRecord, 0);
+    const auto name = std::find(recNames.begin(), recNames.end(), GetFieldFA(faRecordName));
+    return name == recNames.end() ? 0 : static_cast<int>(name - recNames.begin()) + 1;
+}
+
+// ---- reading ----
+
+// `text` gets the plan or the date by which the record was judged.
+bool TSmartTextFile::RecordIsInScope(int node, std::string& text) {
+    if (!IsSelected(node)) return false;
+    if (planIDCur.empty() && !filter.planID.empty()) {
+        text = GetFieldFA(faPlanID);
+        if (text != filter.planID) return false;
+    }
+    if (timeCur < 0 && filter.time1 >= 0) {
+        if (!HasField(faTime))
+            LogOnce("Time not specified");
+        else if (!IsWithin(HHMMStrToMinutes(GetFieldFA(faTime)), filter.time1, filter.time2 - 1))
+            return false;
+    }
+    if (dateCur > 0) return true;
+    if (HasField(faDATE) && (filter.date1 >= 0 || !filter.dow.Empty())) {
+        text = GetFieldFA(faDATE);
+        const int day = AnsiTextToDateInt(text);
+        if (day < 0 || (filter.date1 >= 0 && !IsWithin(day, filter.date1, filter.date2))) return false;
+        return filter.dow.Empty() || filter.dow.Has(DayOfWeek(day));
+    }
+    if (filter.date1 >= 0) LogOnce("Date not specified");
+    return true;
+}
+
+void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int day) {
+    const std::string name = file.string();
+    if (!OpenRead(file)) {
+        LogData("Could not open file \"" + name + "\"");
+        return;
+    }
+    const BusyHost busy(net.Host(), "");
+    recsDone = 0;
+    logged.clear();
+    try {
+        ResetGroup(node, day);
+        while (!Eof()) {
+            switch (ReadLine()) {
+            case lkBlank: ResetGroup(node, day); break;
+            case lkHeader:
+                bFields = true;
+                grpInScope = GroupIsInScope();
+                break;
+            case lkText: ParseTagLine(GetCurLine()); break;
+            case lkRecord:
+                if (!grpInScope) break;
+                const int id = RecordNode();
+                if (id == 0) {
+                    LogData("IntID not specified");
+                    Close();
+                    return;
+                }
+                if (std::string text; RecordIsInScope(id, text)) VProcessReadRecord(id, text);
+            }
+        }
+        Close();
+    } catch (std::exception& error) {
+        Close();
+        RaisePreparedException(error, "TSmartTextFile.ReadData (" + name + ", " + std::to_string(node) + ", " +
+                                          std::to_string(day) + " ) ");
+    }
+}
+
+void TSmartTextFile::ReadSection() {
+    recsDone = 0;
+    logged.clear();
+    clearHeaderVars();
+    posStat = psHeader;
+    try {
+        while (!Eof()) {
+            switch (ReadLine()) {
+            case lkBlank: return;
+            case lkHeader: bFields = true; break;
+            case lkText: ParseTagLine(GetCurLine()); break;
+            case lkRecord: ProcessSectionRecord();
+            }
+        }
+    } catch (std::exception& error) { RaisePreparedException(error, "TSmartTextFile.ReadSection"); }
+}
+
+// A line that can't be used is left out and reported; the others count.
+void TSmartTextFile::ProcessSectionRecord() {
+    int node = 0;
+    if (MasterFields[faIntID].tUsed.Has(tableType)) {
+        node = RecordNode();
+        if (node == 0) return LogData("IntID not specified");
+        if (!IsSelected(node)) {
+            const std::string id = sectionName() + " Node #" + std::to_string(node);
+            if (node < 1 || node > kMaxNodeId)
+                LogOnce(id + " is no node number, its lines are skipped.");
+            else if (!net.NetNode(node))
+                LogOnce(id + " does not exist, its lines are skipped.");
+            return;
+        }
+    }
+    valueLeftOut = false;
+    VProcessReadRecord(node, "");
+    if (valueLeftOut)
+        LogData("Line " + std::to_string(LineNumber()) +
+                " holds a value that is not possible, which is left out: " + GetCurLine());
+}
+
+bool TSmartTextFile::ScanData() {
+    using namespace std::chrono;
+    const auto begin = steady_clock::now();
+    recsDone = 0;
+    try {
+        while (!Eof() && steady_clock::now() - begin <= milliseconds(100)) {
+            switch (ReadLine()) {
+            case lkBlank: clearHeaderVars(); break;
+            case lkHeader:
+                bFields = true;
+                VScanAddHeaders();
+                break;
+            case lkRecord: VScanAddRecord(); break;
+            case lkText: ParseTagLine(GetCurLine());
+            }
+        }
+    } catch (const std::exception&) { // the next slice goes on behind the line
+    }
+    return Eof();
+}

@@ -1,0 +1,226 @@
+// Data files: the columns of a table, and writing.
+#include "CodePageText.h"
+#include "CommonExceptionsUnit.h"
+#include "PonNetworkUnit.h"
+#include "PonTextDataUnit.h"
+
+// ---- columns ----
+
+bool TSmartTextFile::Knows(SIM_FieldEnum field) const {
+    const TMasterFieldDefn& known = MasterFields[field];
+    return known.tUsed.Has(tableType) && (bWriteTiming || !known.ofRunsAlone);
+}
+
+int TSmartTextFile::FieldNamed(const std::string& name) const {
+    for (int field = faComment; field <= faWeight; ++field)
+        if (SameText(MasterFields[field].name, name)) return Knows(static_cast<SIM_FieldEnum>(field)) ? field : -1;
+    return -1;
+}
+
+bool TSmartTextFile::VFindFieldInfo(const std::string& name, int k) {
+    const int field = FieldNamed(name);
+    if (field < 0) return false;
+    mFieldUseLevel[field] = k;
+    flds[k].length = MasterFields[field].length;
+    flds[k].bRightAlign = MasterFields[field].bRt;
+    return true;
+}
+
+void TSmartTextFile::FlagRequiredFields() {
+    for (int field = faComment; field <= faWeight; ++field)
+        if (MasterFields[field].tReqd.Has(tableType) && (bWriteTiming || !MasterFields[field].ofRunsAlone))
+            Use(static_cast<SIM_FieldEnum>(field));
+}
+
+void TSmartTextFile::AddColumn(const TTextField& column) {
+    if (nFlds == kMostFields) return;
+    const int start = nFlds == 0 ? 1 : flds[nFlds].start + flds[nFlds].length;
+    flds[++nFlds] = {column.name, start, column.length, column.bRightAlign, ""};
+}
+
+// The used fields in their order; columns that only the source's maker knows follow the intersection's number.
+void TSmartTextFile::AssignColumns(const TSmartTextFile* source) {
+    ClearFieldList();
+    for (int field = faComment; field <= faWeight; ++field) {
+        if (mFieldUseLevel[field] != 0) {
+            const TMasterFieldDefn& known = MasterFields[field];
+            AddColumn({std::string(known.name), 1, known.length, known.bRt, ""});
+            mFieldUseLevel[field] = nFlds;
+        }
+        if (field != faIntID || !source) continue;
+        for (int k = 1; k <= source->nFlds; ++k)
+            if (FieldNamed(source->flds[k].name) < 0) AddColumn(source->flds[k]);
+    }
+}
+
+// ---- writing ----
+
+void TSmartTextFile::BeginWriting(int node) {
+    intBitmapDone.reset();
+    recNamesDone.assign(recNames.size() + 1, false);
+    recordDone.clear();
+    groupBy = {};
+    recsDone = 0;
+    logged.clear();
+    ResetGroup(node, -1);
+}
+
+void TSmartTextFile::AddHeader(int node, int record) {
+    WriteString(vGetDescription());
+    if (groupBy.Has(grpByComment)) WriteString("Collected By: " + filter.comment);
+    if (groupBy.Has(grpByDate)) WriteString("Date: " + DateToFileText(filter.date1));
+    if (groupBy.Has(grpByDuration)) WriteString(std::to_string(filter.duration) + " Minute Counts");
+    if (groupBy.Has(grpByRec) && record > 0) WriteString("RecordName: " + recNames[static_cast<std::size_t>(record - 1)]);
+    if (groupBy.Has(grpByPlan)) WriteString("PlanID: " + filter.planID);
+    if (groupBy.Has(grpByInt)) WriteString("IntID: " + std::to_string(node));
+    mFieldUseLevel.fill(0);
+    FlagRequiredFields();
+    VAddFields(node);
+    AssignColumns(nullptr);
+    WriteHeaderLine();
+}
+
+void TSmartTextFile::AddGroup(int node, int only, int record) {
+    if (node == 0) {
+        for (int id = 1; id <= kMaxNodeId; ++id)
+            if (IsSelected(id) && (only <= 0 || id == only)) AddGroup(id, only, record);
+        return;
+    }
+    if (only > 0 && node != only) return;
+    if (record == 0 && MasterFields[faRecordName].tUsed.Has(tableType)) {
+        for (int name = 1; name <= static_cast<int>(recNames.size()); ++name) AddGroup(node, only, name);
+        recNamesDone[0] = true;
+        return;
+    }
+    if (recordDone.insert({node, record}).second) { // an earlier group of the file may hold it already
+        ClearFields();
+        VAddRecord(node, record);
+    }
+    intBitmapDone.set(static_cast<std::size_t>(node));
+    recNamesDone[static_cast<std::size_t>(std::max(record, 0))] = true;
+}
+
+void TSmartTextFile::WriteSection() {
+    try {
+        BeginWriting(0);
+        WriteString(sectionName());
+        AddHeader(0, 0);
+        AddGroup(0, 0, 0);
+        WriteString("");
+    } catch (std::exception& error) { RaisePreparedException(error, "TSmartTextFile.WriteSection"); }
+}
+
+// ---- new records in an old file ----
+
+bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGroupBy groups) {
+    const std::string temporary = std::filesystem::path(file).replace_extension(".~dt").string();
+    TSmartTextFile old(net, tableType);
+    old.bWriteTiming = bWriteTiming;
+    std::error_code problem;
+    const bool exists = std::filesystem::exists(file, problem);
+    if ((exists || problem) && !old.OpenRead(file)) {
+        LogData("Could not open file \"" + file.string() + "\"");
+        return false;
+    }
+    if (!OpenWrite(file)) {
+        net.Host().Log("Error", "Could not create temporary file " + temporary);
+        return false;
+    }
+    try {
+        BeginWriting(node);
+        if (exists)
+            UpdateGroups(old, node, groups);
+        else
+            VGetSectionStyle();
+        groupBy += groups;
+        AddMissingGroups(node);
+    } catch (std::exception& error) {
+        strm.reset(); // the old file stays
+        Close();
+        RaisePreparedException(error, "TSmartTextFile.WriteData");
+    }
+    if (Close()) return true;
+    net.Host().Log("Error", "Temporary File " + temporary + " can not be renamed to " + file.string() + "!");
+    return false;
+}
+
+void TSmartTextFile::UpdateGroups(TSmartTextFile& old, int only, sGroupBy groups) {
+    while (!old.Eof()) {
+        switch (old.ReadLine()) {
+        case lkText:
+            ParseTagLine(old.GetCurLine());
+            WriteString(old.GetCurLine());
+            break;
+        case lkSeparator: WriteString(old.GetCurLine()); break;
+        case lkHeader: CopyHeader(old, groups.Has(grpByDuration) && !groupBy.Has(grpByDuration)); break;
+        case lkRecord:
+            ClearFields();
+            old.CopyFieldsTo(*this);
+            if (!grpInScope || !IsRenewed(only)) WriteLine();
+            break;
+        case lkBlank:
+            EndGroup(only);
+            WriteString("");
+            old.clearHeaderVars();
+            ResetGroup(only, -1);
+        }
+    }
+    if (!bFields) return;
+    EndGroup(only);
+    WriteString("");
+}
+
+void TSmartTextFile::CopyHeader(const TSmartTextFile& old, bool namesDuration) {
+    if (namesDuration) {
+        constexpr int kUsual = 15;
+        WriteString(std::to_string(kUsual) + " Minute Counts");
+        durationCur = kUsual;
+    }
+    bFields = true;
+    mFieldUseLevel = old.mFieldUseLevel;
+    FlagRequiredFields();
+    VAddFields(IntidCur);
+    AssignColumns(&old);
+    WriteHeaderLine();
+    grpInScope = GroupIsInScope();
+}
+
+// Whether the copied record is one of those that the group gets anew.
+bool TSmartTextFile::IsRenewed(int only) {
+    const int node = RecordNode();
+    if (node == 0) {
+        LogData("IntID not specified");
+        return false;
+    }
+    if (!IsSelected(node) || (only > 0 && node != only)) return false;
+    if (!filter.planID.empty() && (HasField(faPlanID) ? GetFieldFA(faPlanID) : planIDCur) != filter.planID) return false;
+    const int day = HasField(faDATE) ? AnsiTextToDateInt(GetFieldFA(faDATE)) : dateCur;
+    const int time = HasField(faTime) ? HHMMStrToMinutes(GetFieldFA(faTime)) : timeCur;
+    const auto isOutside = [](int value, int first, int last) {
+        return (first >= 0 && value < first) || (last >= 0 && value > last);
+    };
+    if (isOutside(day, filter.date1, filter.date2) || isOutside(time, filter.time1, filter.time2)) return false;
+    return !HasField(faRecordName) || std::any_of(recNames.begin(), recNames.end(),
+                                                  [&](const auto& name) { return SameText(name, GetFieldFA(faRecordName)); });
+}
+
+void TSmartTextFile::EndGroup(int only) {
+    if (bFields && grpInScope) AddGroup(IntidCur, only, mSmartTextFileCurRecord);
+}
+
+void TSmartTextFile::AddMissingGroups(int only) {
+    const auto add = [&](int node, int record) {
+        AddHeader(node, record);
+        AddGroup(node, only, record);
+        WriteString("");
+    };
+    if (groupBy.Has(grpByInt)) {
+        for (int id = 1; id <= kMaxNodeId; ++id)
+            if (IsSelected(id) && (only <= 0 || id == only) && !intBitmapDone[static_cast<std::size_t>(id)]) add(id, 0);
+    } else if (groupBy.Has(grpByRec)) {
+        for (int record = 1; record <= static_cast<int>(recNames.size()); ++record)
+            if (!recNamesDone[static_cast<std::size_t>(record)]) add(0, record);
+    } else if (!recNamesDone[0]) {
+        add(0, 0);
+    }
+}

@@ -1,0 +1,295 @@
+#include "PonTextFileUnit.h"
+#include "CodePageText.h"
+#include "Errors.h"
+#include "PonGrapHelpUnit.h"
+#include "SafeFileWriter.h"
+#include <algorithm>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+TTextFile::TTextFile() = default;
+TTextFile::~TTextFile() = default;
+
+// ---- opening and closing ----
+
+namespace {
+
+bool IsCSV(const fs::path& name) {
+    return SameText(name.extension().string(), ".csv");
+}
+
+bool ReadWhole(const fs::path& name, std::string& content) {
+    std::error_code ignored;
+    std::ifstream file(name, std::ios::binary);
+    if (!file || fs::is_directory(name, ignored)) return false;
+    char part[1 << 16];
+    do {
+        file.read(part, sizeof part);
+        content.append(part, static_cast<std::size_t>(file.gcount()));
+    } while (file);
+    return file.eof() && !file.bad();
+}
+
+} // namespace
+
+bool TTextFile::OpenRead(const fs::path& name) {
+    Close();
+    filename = name;
+    auto stream = std::make_shared<Stream>();
+    if (!ReadWhole(name, stream->content)) return false;
+    // Spreadsheets put a signature before what they save as UTF-8.
+    if (stream->content.starts_with("\xEF\xBB\xBF")) stream->position = 3;
+    strm = std::move(stream);
+    bCSV = IsCSV(name);
+    posStat = psHeader;
+    mode = tmOpenRead;
+    return true;
+}
+
+bool TTextFile::Open(const fs::path& finalName, bool append) {
+    Close();
+    filename = finalName;
+    auto stream = std::make_shared<Stream>();
+    std::error_code ignored;
+    if (append && fs::exists(finalName, ignored) && !ReadWhole(finalName, stream->content)) return false;
+    stream->target = std::make_unique<SafeFileWriter>(finalName);
+    if (stream->target->Failed()) return false;
+    strm = std::move(stream);
+    bCSV = IsCSV(finalName);
+    posStat = psHeader;
+    mode = tmOpenWrite;
+    return true;
+}
+
+bool TTextFile::Close() {
+    const auto closed = std::exchange(strm, nullptr);
+    mode = tmClosed;
+    return !closed || !closed->target || (closed->target->Write(closed->content) && closed->target->Commit());
+}
+
+void TTextFile::AdoptFile(const TTextFile& other) {
+    filename = other.filename;
+    mode = other.mode;
+    bCSV = other.bCSV;
+    strm = other.strm;
+    posStat = psHeader;
+}
+
+bool TTextFile::Eof() const {
+    return !strm || strm->position >= strm->content.size();
+}
+
+int TTextFile::LineNumber() const {
+    return strm ? strm->line : 0;
+}
+
+// ---- reading ----
+
+namespace {
+
+// A cell in quotes may hold commas and, doubled, quotes. A quote anywhere else is a character: 5'6" clearance.
+struct Cell {
+    std::string text;
+    bool quoted = false, open = false; // open: the closing quote is missing
+};
+
+Cell TakeCell(std::string_view& rest) {
+    const std::size_t first = rest.find_first_not_of(' ');
+    if (first != std::string_view::npos && rest[first] == '"') {
+        Cell cell{"", true, true};
+        for (std::size_t at = first + 1; at < rest.size(); ++at) {
+            if (rest[at] != '"') {
+                cell.text += rest[at];
+            } else if (at + 1 < rest.size() && rest[at + 1] == '"') {
+                cell.text += rest[at++];
+            } else {
+                const std::size_t comma = rest.find(',', at);
+                rest.remove_prefix(comma == std::string_view::npos ? rest.size() : comma + 1);
+                cell.text = Trim(cell.text);
+                cell.open = false;
+                return cell;
+            }
+        }
+    }
+    const std::size_t comma = rest.find(',');
+    const bool open = first != std::string_view::npos && rest[first] == '"';
+    Cell cell{Trim(rest.substr(0, comma)), false, open};
+    rest.remove_prefix(comma == std::string_view::npos ? rest.size() : comma + 1);
+    return cell;
+}
+
+bool EndsInsideCell(std::string_view line) {
+    while (!line.empty())
+        if (TakeCell(line).open) return true;
+    return false;
+}
+
+std::string_view TakeLine(std::string_view content, std::size_t& position) {
+    const std::size_t end = std::min(content.find_first_of("\r\n", position), content.size());
+    const std::string_view line = content.substr(position, end - position);
+    position = end + (content.substr(end, 2) == "\r\n" ? 2 : end < content.size() ? 1 : 0);
+    return line;
+}
+
+} // namespace
+
+std::string TTextFile::ReadRawLine() {
+    if (Eof()) return "";
+    std::string line(TakeLine(strm->content, strm->position));
+    ++strm->line;
+    if (!bCSV || line.find('"') == std::string::npos || !EndsInsideCell(line)) return line;
+
+    // A text in quotes may have several lines. Where no quote closes it soon, the one in front is a character.
+    constexpr std::size_t kLongestText = 4096;
+    std::string whole = line;
+    std::size_t position = strm->position;
+    for (int lines = 1; position < strm->content.size() && whole.size() < line.size() + kLongestText; ++lines) {
+        whole.append("\r\n").append(TakeLine(strm->content, position));
+        if (EndsInsideCell(whole)) continue;
+        strm->position = position;
+        strm->line += lines;
+        return whole;
+    }
+    return line;
+}
+
+int TTextFile::ReadLine() {
+    curLine = ReadRawLine();
+    if (curLine.empty()) {
+        posStat = psHeader;
+        return lkBlank;
+    }
+    if (posStat == psHeader) return bCSV ? ReadCSVHeader() : ReadFixedHeader();
+    return curLine.starts_with("=====") ? lkSeparator : ReadRecord();
+}
+
+int TTextFile::ReadCSVHeader() {
+    std::string_view rest = curLine;
+    int known = 0;
+    nFlds = 0;
+    while (!rest.empty() && nFlds < kMostFields) {
+        const Cell cell = TakeCell(rest);
+        TTextField& field = flds[++nFlds];
+        field.name = cell.quoted ? cell.text : UpperCase(cell.text);
+        field.curData.clear();
+        known += VFindFieldInfo(field.name, nFlds);
+    }
+    if (known >= 2) {
+        posStat = psData;
+        return lkHeader;
+    }
+    curLine.resize(curLine.find_last_not_of(',') + 1);
+    return lkText;
+}
+
+int TTextFile::ReadFixedHeader() {
+    int known = 0, next = 1;
+    nFlds = 0;
+    for (std::size_t end = 0; nFlds < kMostFields;) {
+        const std::size_t begin = curLine.find_first_not_of(' ', end);
+        if (begin == std::string::npos) break;
+        end = std::min(curLine.find(' ', begin), curLine.size());
+        TTextField& field = flds[++nFlds];
+        field = {UpperCase(std::string_view(curLine).substr(begin, end - begin)), 1, static_cast<int>(end - begin), true, ""};
+        known += VFindFieldInfo(field.name, nFlds);
+        // A number ends below its name's end, a text begins below its begin.
+        field.start = field.bRightAlign ? next : static_cast<int>(begin) + 1;
+        if (field.bRightAlign) field.length = static_cast<int>(end) + 1 - next;
+        next = field.start + field.length;
+    }
+    if (known < 3) return lkText;
+    posStat = psData;
+    return lkHeader;
+}
+
+int TTextFile::ReadRecord() {
+    std::string_view rest = curLine;
+    bool filled = false;
+    for (int k = 1; k <= nFlds; ++k) {
+        TTextField& field = flds[k];
+        if (bCSV) {
+            field.curData = rest.empty() ? "" : TakeCell(rest).text;
+        } else {
+            const auto start = std::min(static_cast<std::size_t>(field.start - 1), curLine.size());
+            field.curData = Trim(std::string_view(curLine).substr(start, static_cast<std::size_t>(std::max(field.length, 0))));
+        }
+        filled = filled || !field.curData.empty();
+    }
+    if (filled) return lkRecord;
+    posStat = psHeader;
+    return lkBlank;
+}
+
+// ---- columns ----
+
+int TTextFile::FindField(std::string_view name) const {
+    for (int k = 1; k <= nFlds; ++k)
+        if (flds[k].name == name) return k;
+    return 0;
+}
+
+int TTextFile::GetFieldInt(int k) const {
+    return StrToIntLoose(GetFieldData(k));
+}
+
+void TTextFile::CopyFieldsTo(TTextFile& other) const {
+    for (int k = 1; k <= nFlds; ++k)
+        if (const int there = other.FindField(flds[k].name); there > 0) other.flds[there].curData = flds[k].curData;
+}
+
+void TTextFile::ClearFields() {
+    for (int k = 1; k <= nFlds; ++k) flds[k].curData.clear();
+}
+
+bool TTextFile::VFindFieldInfo(const std::string& /*name*/, int /*k*/) {
+    throw TPonError("TTextFile.VFindFieldInfo should never be called directly.");
+}
+
+// ---- writing ----
+
+void TTextFile::WriteString(std::string_view text) {
+    if (mode == tmOpenWrite) strm->content.append(text).append("\r\n");
+}
+
+void TTextFile::WriteHeaderLine() {
+    WriteFields(&TTextField::name);
+}
+void TTextFile::WriteLine() {
+    WriteFields(&TTextField::curData);
+}
+
+namespace {
+
+// Values of the network have no commas; those that were in the file already may.
+std::string InQuotes(const std::string& value) {
+    if (value.find_first_of(",\"\r\n") == std::string::npos) return value;
+    std::string quoted = "\"";
+    for (const char c : value) quoted.append(c == '"' ? 2 : 1, c);
+    return quoted + '"';
+}
+
+} // namespace
+
+void TTextFile::WriteFields(std::string TTextField::*text) {
+    curLine.clear();
+    for (int k = 1; k <= nFlds; ++k) {
+        const TTextField& field = flds[k];
+        std::string value = field.*text;
+        if (bCSV) {
+            curLine.append(k > 1 ? "," : "").append(InQuotes(value));
+            continue;
+        }
+        const auto length = static_cast<std::size_t>(std::max(field.length, 0));
+        const auto before = static_cast<std::size_t>(std::max(field.start - 1, 0));
+        if (curLine.size() < before) curLine.resize(before, ' ');
+        if (!field.bRightAlign)
+            value.resize(length, ' ');
+        else if (value.size() > length)
+            value.insert(0, " XXX "); // too long for its column, but no digit is lost
+        else
+            value.insert(0, length - value.size(), ' ');
+        curLine += value;
+    }
+    WriteString(curLine);
+}

@@ -1,0 +1,96 @@
+#pragma once
+#include "IndexedArray.h"
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <string_view>
+
+class SafeFileWriter;
+
+enum TTextMode { tmClosed, tmOpenRead, tmOpenWrite };
+enum ePosStat {
+    psHeader, // outside a table: the next line may name its columns
+    psData,
+};
+enum eLineKind {
+    lkBlank,     // ends the table
+    lkHeader,    // names the columns of the records that follow
+    lkRecord,    // has set their values
+    lkSeparator, // "=====" between records
+    lkText,      // a title or a tag outside a table
+};
+
+struct TTextField {
+    std::string name;
+    int start = 1, length = 0; // characters, in files of fixed columns
+    bool bRightAlign = true;
+    std::string curData; // on the current line
+};
+
+// A text file of tables: a line that names the columns, then the records, until a blank line. Files named ".csv" separate
+// the values by commas, all others give each column its place on the line. Texts are bytes of code page 1252.
+//
+// A file is read whole when it is opened and replaced whole when it is closed: nobody sees half of it, and what fails leaves
+// the old one.
+class TTextFile {
+public:
+    static constexpr int kMostFields = 99;
+
+    TTextFile();
+    virtual ~TTextFile(); // drops what was written and not closed
+    TTextFile(const TTextFile&) = delete;
+    TTextFile& operator=(const TTextFile&) = delete;
+
+    bool OpenRead(const std::filesystem::path& name);
+    // The layout is that of the final name, under which the file appears when it is closed.
+    bool OpenWrite(const std::filesystem::path& finalName) { return Open(finalName, false); }
+    bool OpenAppend(const std::filesystem::path& finalName) { return Open(finalName, true); }
+    bool Close();                           // false when the file could not be written
+    void AdoptFile(const TTextFile& other); // goes on in the other's file, which stays the other's to close
+    bool Eof() const;
+
+    int ReadLine(); // an eLineKind
+    const std::string& GetCurLine() const { return curLine; }
+    int LineNumber() const; // of the line last read
+
+    int FindField(std::string_view name) const; // 0 for none
+    const std::string& GetFieldData(int k) const { return flds[k].curData; }
+    int GetFieldInt(int k) const;
+    void CopyFieldsTo(TTextFile& other) const;
+
+    void ClearFieldList() { nFlds = 0; }
+    void ClearFields();
+    void SetFieldData(int k, const std::string& text) { flds[k].curData = text; }
+    void WriteHeaderLine();
+    void WriteLine();
+    void WriteString(std::string_view text);
+
+    // Whether the name is a column of this kind of table; it may set the column's width and side.
+    virtual bool VFindFieldInfo(const std::string& name, int k);
+    virtual std::string sectionName() const { return "[Other]"; }
+
+protected:
+    struct Stream {
+        std::string content;
+        std::size_t position = 0; // of the next line
+        int line = 0;
+        std::unique_ptr<SafeFileWriter> target;
+    };
+
+    std::filesystem::path filename;
+    IndexedArray<TTextField, 1, kMostFields> flds;
+    TTextMode mode = tmClosed;
+    ePosStat posStat = psHeader;
+    bool bCSV = false;
+    std::string curLine;
+    std::shared_ptr<Stream> strm; // shared with the sections of a file
+    int nFlds = 0;
+
+private:
+    bool Open(const std::filesystem::path& finalName, bool append);
+    std::string ReadRawLine();
+    int ReadCSVHeader();
+    int ReadFixedHeader();
+    int ReadRecord();
+    void WriteFields(std::string TTextField::*text);
+};

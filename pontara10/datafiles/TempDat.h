@@ -1,0 +1,40 @@
+#pragma once
+#include "PonModelTypes.h"
+#include <memory>
+
+// What a read keeps of one node until the whole file is known: phases can be given to lane groups only when the plan has a
+// place for them.
+struct TTempDat {
+    template <typename T> using ByLaneGroup = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>; // [approach][movement]
+
+    TTempDat() {
+        for (auto& approach : extendPhases)
+            for (SIM_PhaseIdsBlock& block : approach) block[0] = kNotGiven;
+    }
+    static constexpr int kNotGiven = -1;
+
+    ByLaneGroup<SIM_PhaseIdsBlock> phases{}, permphases{}, extendPhases{}; // protected, permitted, extended by the detectors
+    ByLaneGroup<int> switchPhase{};
+    ByLaneGroup<bool> bGiven{}; // the file has a column for the movement
+    SIM_PhaseIdsBlock mPedPhases{}, mHoldPhases{};
+    bool bPedGiven = false, bHoldGiven = false;
+    bool bDoPhases = false; // the file holds phases of the node
+    bool bIncluded = false; // the file holds the node, where its layout is read
+    int offset = 0;         // the plan's, from before the read
+
+    IndexedArray<int, 1, 4> refPhases{}; // of the plan that begins with this node; none when the first is 0
+    bool bLock = false;                  // the plan's timings will be locked
+};
+
+class TTempDatTable {
+public:
+    TTempDat& Of(int node) {
+        auto& entry = entries[node];
+        if (!entry) entry = std::make_unique<TTempDat>();
+        return *entry;
+    }
+    TTempDat* Find(int node) const { return entries[node].get(); }
+
+private:
+    IndexedArray<std::unique_ptr<TTempDat>, 1, kMaxNodeId> entries;
+};
