@@ -1,15 +1,9 @@
 #include "WindowHelpers.h"
 #include <algorithm>
 #include <QListWidget>
-#include <QPrintDialog>
 
 namespace {
 constexpr int kMaskedItems = 32;
-}
-
-bool ShowPrinterSetup(QPrinter& printer, QWidget* owner) {
-    QPrintDialog dialog(&printer, owner);
-    return dialog.exec() == QDialog::Accepted;
 }
 
 void SetListBoxSelectionMask(QListWidget& list, uint32_t mask) {

@@ -2,10 +2,6 @@
 #include <cstdint>
 
 class QListWidget;
-class QPrinter;
-class QWidget;
-
-bool ShowPrinterSetup(QPrinter& printer, QWidget* owner); // false: cancelled
 
 // The selected ones among a list's first 32 items, as bits.
 void SetListBoxSelectionMask(QListWidget& list, uint32_t mask);

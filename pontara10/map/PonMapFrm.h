@@ -5,6 +5,7 @@
 #include "PonMapPanelUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNetworkTerrain.h"
+#include "PonPrintConUnit.h"
 #include "PonVolDiagramUnit.h"
 #include <memory>
 #include <QMenu>
@@ -14,7 +15,8 @@ enum eMapSel : uint8_t { msNone, msNode, msMulti, msLink, msDiagram, msSignal, m
 // The map of the network that is being edited: it draws the network, keeps what is selected on it, and turns clicks, keys
 // and commands into edits. Its code is divided by topic:
 //   PonMapFrm.cpp           life, refresh after an edit, selection and its highlight
-//   PonMapFrm_Paint.cpp     painting, for the screen and for paper
+//   PonMapFrm_Paint.cpp     painting on the screen
+//   PonMapFrm_Print.cpp     painting on paper
 //   PonMapFrm_Mouse.cpp     what a click or drag does in each mouse mode
 //   PonMapFrm_Commands.cpp  commands, menus, keys
 class TMapWnd : public TChildForm, public IMapWindow {
@@ -43,11 +45,15 @@ public:
     void PaintMap();
     const SIM_Scene* NetworkScene() const { return mNetworkScene.get(); }
     int TimesDrawn() const { return timesDrawn; } // tells whether the scene has changed
-    // On a canvas of `pixels` at `dotsPerInch`, with the colours for paper
-    void PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, QSize pixels, int dotsPerInch);
-    void PrintPage(QPainter& painter, int dotsPerInch); // over the painter's whole page
-    std::string GetMapCaption() const;
-    std::string GetMapDescription() const;
+
+    // Printing
+    void PrintMapWindow() override; // asks how first
+    void PrintMap(const TPrintInfo& settings);
+    void PreviewMap(QImage& page, const TPrintInfo& settings);
+    WorldInfo SetPrintMapping(const QPaintDevice& device, const TPrinterObject& printer) const; // all but the device
+    void PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer);
+    QString GetMapCaption() const;
+    QString GetMapDescription() const;
 
     // Commands
     void AddLinkClick() override;
@@ -62,7 +68,6 @@ public:
     void ZoomToInt(int node) override;
     void sbViewportClick() override { bAddToViewport = !bAddToViewport; }
     void MapSetting() override;
-    void PrintMapWindow() override;
     void mDeleteNodeButtonClick() override;
     void mDeleteLinkButtonClick() override;
     void SideFormKeyDown(uint16_t& key, Shift shift) override;
@@ -117,7 +122,7 @@ private:
     void MeasureScenes(PaintDevice& device) const;
     void PaintPart(const QRect& part);
     void PaintBand(const QRect& band, uchar* pixels) const;
-    WorldInfo PrintMapping(QSize pixels, int dotsPerInch) const;
+    void PrintPage(QPainter& canvas, TPrinterObject& printer);
     void MovePicture(QPoint pixels);
 
     // Mouse
@@ -180,4 +185,5 @@ private:
 
 extern TMapWnd* MapWnd; // there is one while the editor runs
 
+WorldInfo SceneWorld(const WorldInfo& world);     // the drawn network counts in tenths of the network's unit
 void AskForScale(TMapPanel6& panel, bool metric); // as a length per inch

@@ -1,13 +1,7 @@
-#include "CodePageText.h"
 #include "PonMapFrm.h"
-#include "Prompts.h"
-#include "WindowHelpers.h"
 #include <atomic>
 #include <cstring>
 #include <mutex>
-#include <QGuiApplication>
-#include <QPrinter>
-#include <QScopeGuard>
 #include <QThreadPool>
 
 namespace {
@@ -17,16 +11,6 @@ constexpr Colour kBlue = 0xFF0000;
 // The drawn network counts in tenths of the network's unit.
 int Tenfold(double value) {
     return static_cast<int>(std::clamp(std::floor(value * 10 + 0.5), -1.05e9, 1.05e9));
-}
-
-WorldInfo SceneWorld(const WorldInfo& world) {
-    WorldInfo scene = world;
-    scene.mWorldLeft = Tenfold(world.mWorldLeft);
-    scene.mWorldTop = Tenfold(world.mWorldTop);
-    scene.mWorldRight = Tenfold(world.mWorldRight);
-    scene.mWorldBottom = Tenfold(world.mWorldBottom);
-    scene.mWorldToOutputDiv = MulChk(world.mWorldToOutputDiv, 10);
-    return scene;
 }
 
 // Runs the numbered pieces of a job on this thread and on those of the program's pool that are free.
@@ -73,6 +57,13 @@ void ShiftPixels(QImage& picture, QPoint by) {
 }
 
 } // namespace
+
+WorldInfo SceneWorld(const WorldInfo& world) {
+    WorldInfo scene = world;
+    for (int* edge : {&scene.mWorldLeft, &scene.mWorldTop, &scene.mWorldRight, &scene.mWorldBottom}) *edge = Tenfold(*edge);
+    scene.mWorldToOutputDiv = MulChk(world.mWorldToOutputDiv, 10);
+    return scene;
+}
 
 void TMapWnd::RebuildScenes() {
     if (mNetworkScene && Net().mDiagramScene) return;
@@ -195,124 +186,4 @@ void TMapWnd::MeasureScenes(PaintDevice& device) const {
     const int far = Tenfold(kWorldLimit);
     for (const SIM_Scene* scene : Scenes())
         scene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
-}
-
-// ---- paper ----
-
-void TMapWnd::PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, QSize pixels, int dotsPerInch) {
-    constexpr Colour white = 0xFFFFFF;
-    const Colour background = gNetworkTerrain.settings.colours[1][miBackground];
-    if (background != white) {
-        canvas.SetPen({background, 1, PenStyle::Clear});
-        canvas.SetBrush(background);
-        canvas.Polygon(
-            std::array<DevicePoint, 4>{{{0, 0}, {pixels.width(), 0}, {pixels.width(), pixels.height()}, {0, pixels.height()}}});
-    }
-    RebuildScenes();
-    SIM_Scene scene;
-    gNetworkTerrain.MakeNetworkScene(scene, true);
-    const double unitsPerDot = double(world.mWorldToOutputDiv) / world.mWorldToOutputMul;
-    gNetworkTerrain.SetFarLayers(scene, unitsPerDot > (Net().mIsMetric ? 4500.0 : 1500.0) / dotsPerInch);
-    for (const SIM_Scene* printed :
-         {static_cast<const SIM_Scene*>(&scene), static_cast<const SIM_Scene*>(Net().mDiagramScene.get())})
-        printed->PaintScene(SceneWorld(world), canvas, RasterOp::Copy, NoColour);
-}
-
-// The middle of the screen's view, as wide as the printed picture.
-WorldInfo TMapWnd::PrintMapping(QSize pixels, int dotsPerInch) const {
-    const TSNetwork& net = Net();
-    const QSize screen = MapPanel1->size();
-    const int scale = net.mFeetPer4Points;
-    WorldInfo world;
-    world.mWorldToOutputDiv = MulChk(scale, screen.width());
-    world.mWorldToOutputMul = pixels.width() * 4;
-    const int x = net.mNetworkScreenPoint.x + MulDiv(screen.width(), scale, 8);
-    const int y = net.mNetworkScreenPoint.y - MulDiv(screen.height(), scale, 8);
-    const int halfWidth = MulDiv(pixels.width(), world.mWorldToOutputDiv, 2 * world.mWorldToOutputMul);
-    const int halfHeight = MulDiv(pixels.height(), world.mWorldToOutputDiv, 2 * world.mWorldToOutputMul);
-    world.mWorldLeft = x - halfWidth;
-    world.mWorldRight = x + halfWidth;
-    world.mWorldTop = y + halfHeight;
-    world.mWorldBottom = y - halfHeight;
-    world.mWorldMinWidth = dotsPerInch < 200 ? 0 : 2;
-    return world;
-}
-
-void TMapWnd::PrintMapWindow() {
-    QPrinter printer(QPrinter::HighResolution);
-    printer.setDocName(QString::fromStdString(ToDisplay(Main.DoGetNetworkFileName())) + " - Map");
-    if (!ShowPrinterSetup(printer, this)) return;
-    Main.DoSetStatus("Printing Map", clBlack);
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    const auto done = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
-    QPainter painter;
-    if (painter.begin(&printer))
-        PrintPage(painter, printer.logicalDpiY());
-    else
-        Prompts().Message({"The map could not be printed.", mtError});
-    Main.DoClearStatus();
-}
-
-// A frame around the map, above it what it is and what it shows.
-void TMapWnd::PrintPage(QPainter& painter, int dotsPerInch) {
-    const QRect page(0, 0, painter.device()->width(), painter.device()->height());
-    QFont font("Arial");
-    font.setPixelSize(dotsPerInch / 7);
-    painter.setFont(font);
-    const QRect head(0, 0, page.width(), dotsPerInch / 4);
-    painter.drawText(head, Qt::AlignLeft | Qt::AlignTop, QString::fromStdString(ToDisplay(GetMapCaption())));
-    painter.drawText(head, Qt::AlignRight | Qt::AlignTop, QString::fromStdString(ToDisplay(GetMapDescription())));
-
-    const QRect frame = page.adjusted(0, head.height(), -1, -1);
-    painter.save();
-    painter.setClipRect(frame);
-    painter.translate(frame.topLeft());
-    QPainterDevice device(painter);
-    WorldInfo world = PrintMapping(frame.size(), dotsPerInch);
-    world.mWorldOutputHandle = &device;
-    PaintMapForPrint(device, world, frame.size(), dotsPerInch);
-    painter.restore();
-    painter.setPen(QPen(Qt::black, dotsPerInch / 100));
-    painter.setBrush(Qt::NoBrush);
-    painter.drawRect(frame);
-}
-
-std::string TMapWnd::GetMapCaption() const {
-    const TSNetwork& net = Net();
-    if (!net.FileDesc.empty()) return "Map - " + net.FileDesc;
-    if (!net.NetworkFileName.empty()) return "Map - " + net.NetworkFileName.string();
-    return "Pontara Map";
-}
-
-std::string TMapWnd::GetMapDescription() const {
-    struct Name {
-        int shown;
-        const char* text;
-    };
-    constexpr Name kDiagrams[] = {{ttSplit, "Maximum Green Times"},
-                                  {ttGreen, "Start of Green Time"},
-                                  {ttYellow, "Start of Yellow Time"},
-                                  {ttVC, "Volume to Capacity Ratios"},
-                                  {ttDelay, "Movement Delay"},
-                                  {ttPhase, "Phases"},
-                                  {ttSpeed, "Distance, Speed, and Travel Time"},
-                                  {ttLanes, "Lane Diagrams"},
-                                  {ttLOS, "Level of Service"}};
-    constexpr Name kInformation[] = {{giNodeNumber, "Node Numbers"},
-                                     {giCycles, "Cycle Lengths"},
-                                     {giNatCycles, "Natural Cycle Lengths"},
-                                     {giAverageDelay, "Average Delays"},
-                                     {giLOS, "Levels of Service"},
-                                     {giCFCurrent, "Current Coordinatability Factors"},
-                                     {giCFNatural, "Natural Coordinatability Factors"},
-                                     {giZones, "Zone Assignments"},
-                                     {giLocks, "Locked Timings"},
-                                     {giICU, "Intersection Capacity Utilization"},
-                                     {giVolBal, "Volume Balance Between Intersections"}};
-    const TSNetwork& net = Net();
-    for (const Name& name : kDiagrams)
-        if (name.shown == net.mMapDiagramType) return name.text;
-    for (const Name& name : kInformation)
-        if (name.shown == net.mMapNodeInfoType) return name.text;
-    return net.mMapDiagramType == ttVolumes ? "Volumes" : "";
 }

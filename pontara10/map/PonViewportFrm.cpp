@@ -92,10 +92,7 @@ void TfrmViewport::Redraw() {
         MapCanvas canvas(*MapPanel);
         canvas.painter.setRenderHint(QPainter::Antialiasing);
         MapPanel->mMapPanelImage.fill(QPainterDevice::ToColor(map.gNetworkTerrain.settings.colours[0][miBackground]));
-        WorldInfo scene = canvas.world; // the drawn network counts in tenths
-        for (int* edge : {&scene.mWorldLeft, &scene.mWorldTop, &scene.mWorldRight, &scene.mWorldBottom, &scene.mWorldToOutputDiv})
-            *edge = static_cast<int>(std::clamp(*edge * 10.0, -1.05e9, 1.05e9));
-        network->PaintScene(scene, canvas.device, RasterOp::Copy, NoColour);
+        network->PaintScene(SceneWorld(canvas.world), canvas.device, RasterOp::Copy, NoColour);
     }
     MapPanel->FinishDraw();
     MapPanel->FInvalid = false;

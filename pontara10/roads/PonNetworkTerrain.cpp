@@ -218,7 +218,7 @@ void SIM_NetworkTerrain::ClearLayers() {
 
 void SIM_NetworkTerrain::MakeNetworkScene(SIM_Scene& scene, bool print) {
     SetupLayers(scene, print);
-    ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; });
+    if (!print) ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; }); // on paper names stay where the screen has them
     if (hooks) hooks->PrepareDiagrams(*mNetwork);
     PlaceStreetNames();
     for (const int elevation : mElevationsList) MakeNetworkSceneAtElevation(scene, elevation, print);

@@ -68,6 +68,21 @@ constexpr EnabledRule kEnabledRules[] = {
     {"dxbOptOffset", kIntersection},
 };
 
+// Beside one of these the map is what "Print Window" prints.
+constexpr eChildWindow kSheetsBesideThePrintedMap[] = {cwLane,
+                                                       cwVolume,
+                                                       cwTiming,
+                                                       cwPhase,
+                                                       cwHCM2010AutoForm,
+                                                       cwHCM2010PedForm,
+                                                       cwHCM2010RoundaboutPropertyForm,
+                                                       cwHCM6thAutoForm,
+                                                       cwHCM6thPedForm,
+                                                       cwHCM6thRoundaboutPropertyForm,
+                                                       cwVirtualController,
+                                                       cwSimulate,
+                                                       cwDetector};
+
 } // namespace
 
 void TfrmPontaraMain::UpdateRibbonState() {
@@ -93,6 +108,8 @@ void TfrmPontaraMain::UpdateRibbonState() {
 
     commands.Allow("dxbUndo", network.undoMang.CanUndo());
     commands.Allow("dxbRedo", network.undoMang.CanRedo());
+    const bool besideMap = !FChildFormIsFullScreen && std::ranges::count(kSheetsBesideThePrintedMap, FCurrentFormType) > 0;
+    commands.Allow("dxbPrintWindow", selection.map && (selection.mapInFront || besideMap));
     commands.Allow("dxbMergeTemplate", selection.intersection || selection.several);
     for (int number = 1; number <= 6; ++number)
         commands.Allow("miTemplate" + std::to_string(number), selection.intersection || selection.several);

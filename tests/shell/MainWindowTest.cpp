@@ -140,6 +140,18 @@ TEST_F(MainWindow, ButtonsFollowTheSelection) {
     EXPECT_FALSE(window.Item("dxbMapView")->Down());
 }
 
+TEST_F(MainWindow, PrintsTheMapWhereItIsSeen) {
+    const RibbonItem& print = *window.Item("dxbPrintWindow");
+    EXPECT_TRUE(print.isEnabled());
+    window.DoOpenPropertyForm(cwLane, West, 0, true, fvFullScreen);
+    EXPECT_FALSE(print.isEnabled());
+    window.DoSetCurrentCell({4, 4, 1});
+    window.DoShowPropForm(cwLane); // over to the side panel
+    EXPECT_TRUE(print.isEnabled());
+    window.DoOpenPropertyForm(cwMap, West, 0, true, fvSidePanel);
+    EXPECT_TRUE(print.isEnabled());
+}
+
 TEST_F(MainWindow, DeletesWhatIsSelected) {
     window.DoOpenPropertyForm(cwMap, West, 4, true, fvSidePanel);
     window.Item("dxbDeleteNodeOrLink")->trigger();

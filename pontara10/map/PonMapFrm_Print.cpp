@@ -1,0 +1,187 @@
+#include "CommonExceptionsUnit.h"
+#include "PonMapFrm.h"
+#include "PonPrintSetupFrm.h"
+#include "PonReportPreviewFrm.h"
+#include "Printer.h"
+#include "Prompts.h"
+#include "StoredText.h"
+#include "WindowPrintout.h"
+#include <QScopeGuard>
+
+namespace {
+
+// Surfaces come in pieces. Whoever shows or prints the page later softens their edges, and what lies below would shine
+// through between two of them: a thin outline closes the gap.
+class PaperDevice : public QPainterDevice {
+public:
+    using QPainterDevice::QPainterDevice;
+    void Polygon(std::span<const DevicePoint> points) override {
+        const PaintPen pen = Pen();
+        if (pen.style == PenStyle::Clear && Brush() != NoColour) SetPen({Brush()});
+        QPainterDevice::Polygon(points);
+        SetPen(pen);
+    }
+};
+
+} // namespace
+
+// ---- what is printed, and how ----
+
+void TMapWnd::PrintMapWindow() {
+    const ShownMapScale scale{[this] { return Main.DoFrameScaleFactor() * 25; }, [this] { ZoomScaleClick(); }};
+    for (;;) {
+        TPrintInfo settings;
+        IniFile network = Net().CreateNetIniFileObject();
+        TPrintingSetup setup(this);
+        if (!setup.ShowPrintingSetup(settings, network, Net().mIsMetric, scale)) return;
+        if (!setup.mIsPrintPreview) return PrintMap(settings);
+
+        SIM_PrintWindowPreview preview(window());
+        preview.mShowPageCallback = [this](QImage* page, const TPrintInfo& shown) {
+            page ? PreviewMap(*page, shown) : PrintMap(shown);
+        };
+        settings.mPagesFitOn = 1; // the stored number is that of time-space diagrams
+        if (!preview.ShowPrintWindowPreview(settings)) return;
+    }
+}
+
+void TMapWnd::PrintMap(const TPrintInfo& settings) {
+    const QString name = QString::fromStdString(Main.DoGetNetworkFileName());
+    try {
+        const auto job = PrintJob::Begin(name.isEmpty() ? "Map" : name + " - Map", Main.DoGetNetworkFilePath());
+        if (!job) return;
+        const PrintingInProgress inProgress(Main, "Printing Map");
+        TPrinterObject printer;
+        printer.mPrintInfo.Assign(settings);
+        PrintPage(job->Canvas(), printer);
+        job->Finish();
+    } catch (const EPrinter& e) { Prompts().Message({e.Message, mtError}); } catch (std::exception& e) {
+        RaisePreparedException(e, "TMapWnd.PrintMapWindow");
+    }
+}
+
+void TMapWnd::PreviewMap(QImage& page, const TPrintInfo& settings) {
+    TPrinterObject printer;
+    printer.mPrintInfo.Assign(settings);
+    QPainter painter(&page);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QSize sheet = ChosenPrinter().Dots();
+    painter.setWindow(QRect({0, 0}, sheet));
+    painter.setViewport(page.rect());
+    PrintPage(painter, printer);
+}
+
+// The canvas counts in the printer's dots, whatever it draws on.
+void TMapWnd::PrintPage(QPainter& canvas, TPrinterObject& printer) {
+    printer.SetPrintLayout(*window());
+    printer.variables = HeaderVariablesOf(Net());
+    printer.PrintPageDecoration(canvas, GetMapCaption(), GetMapDescription());
+
+    const DeviceRect& image = printer.mImagePrintRect;
+    canvas.setClipRect(image.left, image.top, image.Width(), image.Height());
+    canvas.translate(image.left, image.top);
+    PaperDevice device(canvas);
+    WorldInfo world = SetPrintMapping(*canvas.device(), printer);
+    world.mWorldOutputHandle = &device;
+    PaintMapForPrint(device, world, printer);
+    TPrinterObject::Reset(canvas);
+}
+
+// ---- the picture ----
+
+// The middle of the screen's view stays in the middle.
+WorldInfo TMapWnd::SetPrintMapping(const QPaintDevice& device, const TPrinterObject& printer) const {
+    const TSNetwork& net = Net();
+    const int s = net.mFeetPer4Points, width = MapPanel1->width(), height = MapPanel1->height();
+    const DevicePoint& printed = printer.mImagePrintPixelSize;
+    WorldInfo world;
+    switch (printer.mPrintInfo.mMapScale) {
+    case msFixed:
+        world.mWorldToOutputDiv = s * 100;
+        world.mWorldToOutputMul = printer.mPrinterPixelsPerLogInch.y * 4;
+        break;
+    case msFitHorz:
+        world.mWorldToOutputDiv = MulChk(s, width);
+        world.mWorldToOutputMul = printed.x * 4;
+        break;
+    case msFitVert:
+        world.mWorldToOutputDiv = MulChk(s, height);
+        world.mWorldToOutputMul = printed.y * 4;
+        break;
+    }
+    const int x = AddChk(net.mNetworkScreenPoint.x, MulDiv(width, s, 8));
+    const int y = SubChk(net.mNetworkScreenPoint.y, MulDiv(height, s, 8));
+    const int halfWidth = MulDiv(printed.x, world.mWorldToOutputDiv, 2 * world.mWorldToOutputMul);
+    const int halfHeight = MulDiv(printed.y, world.mWorldToOutputDiv, 2 * world.mWorldToOutputMul);
+    world.mWorldLeft = SubChk(x, halfWidth);
+    world.mWorldRight = AddChk(x, halfWidth);
+    world.mWorldTop = AddChk(y, halfHeight);
+    world.mWorldBottom = SubChk(y, halfHeight);
+    world.mWorldMinWidth = device.logicalDpiX() < 200 || device.logicalDpiY() < 200 ? 0 : 2;
+    return world;
+}
+
+void TMapWnd::PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer) {
+    constexpr Colour white = 0xFFFFFF;
+    const auto& colours = gNetworkTerrain.settings.colours[1];
+    if (colours[miBackground] != white) {
+        const int width = printer.mImagePrintRect.Width(), height = printer.mImagePrintRect.Height();
+        canvas.SetPen({colours[miBackground], 1, PenStyle::Clear});
+        canvas.SetBrush(colours[miBackground]);
+        canvas.Polygon(std::array<DevicePoint, 4>{{{0, 0}, {width, 0}, {width, height}, {0, height}}});
+    }
+    RebuildScenes();
+    SIM_Scene network;
+    gNetworkTerrain.MakeNetworkScene(network, true);
+    const double unitsPerDot = double(world.mWorldToOutputDiv) / world.mWorldToOutputMul;
+    gNetworkTerrain.SetFarLayers(network, unitsPerDot > (Net().mIsMetric ? 4500.0 : 1500.0) / printer.mPrinterPixelsPerLogInch.y);
+    network.PaintScene(SceneWorld(world), canvas, RasterOp::Copy, NoColour);
+
+    // The screen keeps its own, in its colours.
+    auto onScreen = std::move(Net().mDiagramScene);
+    const auto restore = qScopeGuard([&] { Net().mDiagramScene = std::move(onScreen); });
+    Net().MakeDiagramScene(colours[miNodeNumbers]);
+    Net().mDiagramScene->PaintScene(SceneWorld(world), canvas, RasterOp::Copy, NoColour);
+}
+
+// ---- texts ----
+
+QString TMapWnd::GetMapCaption() const {
+    const TSNetwork& net = Net();
+    if (!net.FileDesc.empty()) return "Map - " + ShownText(net.FileDesc);
+    if (!net.NetworkFileName.empty()) return "Map - " + QString::fromStdString(net.NetworkFileName.string());
+    return "Pontara Map";
+}
+
+QString TMapWnd::GetMapDescription() const {
+    struct Name {
+        int shown;
+        const char* text;
+    };
+    constexpr Name kDiagrams[] = {{ttSplit, "Maximum Green Times"},
+                                  {ttGreen, "Start of Green Time"},
+                                  {ttYellow, "Start of Yellow Time"},
+                                  {ttVC, "Volume to Capacity Ratios"},
+                                  {ttDelay, "Movement Delay"},
+                                  {ttPhase, "Phases"},
+                                  {ttSpeed, "Distance, Speed, and Travel Time"},
+                                  {ttLanes, "Lane Diagrams"},
+                                  {ttLOS, "Level of Service"}};
+    constexpr Name kInformation[] = {{giNodeNumber, "Node Numbers"},
+                                     {giCycles, "Cycle Lengths"},
+                                     {giNatCycles, "Natural Cycle Lengths"},
+                                     {giAverageDelay, "Average Delays"},
+                                     {giLOS, "Levels of Service"},
+                                     {giCFCurrent, "Current Coordinatability Factors"},
+                                     {giCFNatural, "Natural Coordinatability Factors"},
+                                     {giZones, "Zone Assignments"},
+                                     {giLocks, "Locked Timings"},
+                                     {giICU, "Intersection Capacity Utilization"},
+                                     {giVolBal, "Volume Balance Between Intersections"}};
+    const TSNetwork& net = Net();
+    for (const Name& name : kDiagrams)
+        if (name.shown == net.mMapDiagramType) return name.text;
+    for (const Name& name : kInformation)
+        if (name.shown == net.mMapNodeInfoType) return name.text;
+    return net.mMapDiagramType == ttVolumes ? "Volumes" : "";
+}

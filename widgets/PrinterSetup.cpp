@@ -1,0 +1,81 @@
+#include "Printer.h"
+#include <QComboBox>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QRadioButton>
+
+namespace {
+
+// What a PDF file is usually made for: the sheets of offices and of plotters.
+constexpr QPageSize::PageSizeId kSheets[] = {QPageSize::Letter, QPageSize::Legal, QPageSize::Tabloid, QPageSize::AnsiC,
+                                             QPageSize::AnsiD,  QPageSize::AnsiE, QPageSize::A4,      QPageSize::A3,
+                                             QPageSize::A2,     QPageSize::A1,    QPageSize::A0};
+
+class PrinterSetup : public QDialog {
+public:
+    PrinterSetup(QWidget* owner, const PrinterChoice& choice)
+        : QDialog(owner), printer(new QComboBox), paper(new QComboBox), portrait(new QRadioButton("&Portrait")),
+          landscape(new QRadioButton("&Landscape")) {
+        setWindowTitle("Print Setup");
+        for (const QString& name : QPrinterInfo::availablePrinterNames()) printer->addItem(name, name);
+        printer->addItem("PDF file");
+        printer->setCurrentIndex(std::max(printer->findData(choice.name), choice.name.isEmpty() ? printer->count() - 1 : 0));
+
+        auto* rows = new QFormLayout(this);
+        rows->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+        rows->setVerticalSpacing(8);
+        rows->addRow("P&rinter", printer);
+        rows->addRow("Pap&er", paper);
+        rows->addRow("Orientation", portrait);
+        rows->addRow("", landscape);
+        auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+        rows->addRow(buttons);
+        layout()->setSizeConstraint(QLayout::SetFixedSize);
+        printer->setMinimumWidth(300);
+
+        FillPaper(choice.page.pageSize());
+        (choice.page.orientation() == QPageLayout::Landscape ? landscape : portrait)->setChecked(true);
+        connect(printer, &QComboBox::currentIndexChanged, this, [this] { FillPaper(Sheet()); });
+        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    }
+
+    PrinterChoice Choice() const {
+        PrinterChoice choice = ChoiceFor(QPrinterInfo::printerInfo(printer->currentData().toString()));
+        choice.askedFor = true;
+        if (Sheet().isValid()) choice.page.setPageSize(Sheet());
+        choice.page.setOrientation(landscape->isChecked() ? QPageLayout::Landscape : QPageLayout::Portrait);
+        return choice;
+    }
+
+private:
+    QPageSize Sheet() const { return sheets.value(paper->currentIndex()); }
+
+    // Keeps the sheet where the printer has it.
+    void FillPaper(const QPageSize& wanted) {
+        const QPrinterInfo info = QPrinterInfo::printerInfo(printer->currentData().toString());
+        sheets = info.isNull() ? QList<QPageSize>(std::begin(kSheets), std::end(kSheets)) : info.supportedPageSizes();
+        paper->clear();
+        int current = -1;
+        for (const QPageSize& sheet : sheets) {
+            if (sheet.isEquivalentTo(wanted)) current = paper->count();
+            paper->addItem(sheet.name());
+        }
+        if (current < 0) current = static_cast<int>(sheets.indexOf(info.defaultPageSize()));
+        paper->setCurrentIndex(std::max(current, 0));
+    }
+
+    QComboBox *printer, *paper;
+    QRadioButton *portrait, *landscape;
+    QList<QPageSize> sheets; // as `paper` lists them
+};
+
+} // namespace
+
+bool ShowPrinterSetup(QWidget* owner) {
+    PrinterSetup dialog(owner, ChosenPrinter());
+    if (dialog.exec() != QDialog::Accepted) return false;
+    ChosenPrinter() = dialog.Choice();
+    return true;
+}
