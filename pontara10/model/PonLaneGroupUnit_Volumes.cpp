@@ -1,6 +1,7 @@
 // Volumes, saturation-flow factors and lost time of a lane group.
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
+#include <algorithm>
 
 int TCLaneGroup::TotalAssignedLGVolume() const {
     int total = 0;
@@ -68,7 +69,7 @@ double TCLaneGroup::GetLaneUtilFactor() const {
 }
 
 void TCLaneGroup::UpdateLaneUtilFactor() {
-    if (!IsOverridden(mLaneUtilFactorOv)) mLaneUtilFactorOv = OverridableRaw(CalcLaneUtilFactor());
+    if (!IsOverridden(mLaneUtilFactorOv)) mLaneUtilFactorOv = OverridableRaw(std::max(CalcLaneUtilFactor(), 1));
 }
 
 int TCLaneGroup::CalcLaneUtilFactor() const {

@@ -191,7 +191,7 @@ private:
     bool CanBeEntered() const { return value >= 0 && value <= static_cast<int>(kOverridableValueMask); }
 
     void SetSpeed() {
-        if (value == 0) value = approach.mApproachSpeed != 0 ? approach.mApproachSpeed : approach.ApproachNet().mTravelSpeed;
+        if (value <= 0) value = approach.mApproachSpeed > 0 ? approach.mApproachSpeed : approach.ApproachNet().mTravelSpeed;
         Store(approach.mApproachSpeed, value, dirExtFlow);
         ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.SetTravelTime(); });
     }

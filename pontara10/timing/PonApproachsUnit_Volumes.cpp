@@ -105,7 +105,7 @@ private:
         } else if (!approach.LaneGroupIsSharedWithMain(m) || movement.main == m) {
             carried[m][m] = movement.volume;
         } else if (IsOverridden(share)) {
-            Split(m, MulDiv(movement.volume, OverridableValue(share), 100));
+            Split(m, MulDiv(movement.volume, std::min(OverridableValue(share), 100), 100));
         } else {
             carried[m][m] = movement.volume;
             movement.balanced = true;
@@ -161,7 +161,7 @@ public:
     void Distribute(int total) {
         for (Destination& to : destinations)
             for (int i = 1; i <= 9; ++i)
-                (*to.volumes)[i] = Narrow<int16_t>(MulDiv(MulChk((*to.weights)[i], to.volume), origins[i], MulChk(total, 100)));
+                (*to.volumes)[i] = StoredVolume(MulDiv(MulChk((*to.weights)[i], to.volume), origins[i], MulChk(total, 100)));
     }
 
     void Balance() {
@@ -187,7 +187,7 @@ private:
             for (const int volume : *to.volumes) sum += volume;
             if (to.volume == 0 || std::abs(to.volume - sum) < kCloseEnough) continue;
             off = true;
-            for (int16_t& volume : *to.volumes) volume = Narrow<int16_t>(MulDiv(volume, to.volume, sum == 0 ? 1 : sum));
+            for (int16_t& volume : *to.volumes) volume = StoredVolume(MulDiv(volume, to.volume, sum == 0 ? 1 : sum));
         }
         return off;
     }
@@ -200,7 +200,7 @@ private:
             off = true;
             for (Destination& to : destinations) {
                 int16_t& volume = (*to.volumes)[i];
-                volume = Narrow<int16_t>(MulDiv(volume, origins[i], sum == 0 ? 1 : sum));
+                volume = StoredVolume(MulDiv(volume, origins[i], sum == 0 ? 1 : sum));
             }
         }
         return off;

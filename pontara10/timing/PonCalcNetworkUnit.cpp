@@ -19,14 +19,10 @@ template <typename Action> void RaisedIn(const char* place, Action action) {
     } catch (std::exception& error) { RaisePreparedException(error, place); }
 }
 
-// An intersection that cannot be calculated is reported and does not stop the others.
 template <typename Action> void CalculateNode(const TCNode& node, Action action) {
     try {
         action();
-    } catch (const std::exception& error) {
-        const std::string text = IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
-        AddToActivityLog("Error", "Node #" + std::to_string(node.mNodeId) + " could not be calculated: " + text);
-    }
+    } catch (const std::exception& error) { ReportNotCalculated("Node #" + std::to_string(node.mNodeId), error); }
 }
 
 // The signals at the far ends of its links, past bends and signs.
@@ -45,6 +41,11 @@ constexpr NetworkChangeEnumsSet kEverything{NET_CHANGED_DELETED_NODE, NET_CHANGE
                                             NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS};
 
 } // namespace
+
+void ReportNotCalculated(const std::string& what, const std::exception& error) {
+    const std::string text = IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
+    AddToActivityLog("Error", what + " could not be calculated: " + text);
+}
 
 const ObjClasses& CalculationClasses() {
     static const ObjClasses classes = [] {

@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 
+class TSLaneGroup;
 class TSTimePlan;
 
 // Calculation-side objects for every kind of record.
@@ -22,6 +23,8 @@ struct TNonMOEData {
     double TotalDelayVPS = 0; // seconds a vehicle
 };
 
+using TOptMOEData = TMOEReportInfo; // the database keeps every one of them
+
 // Takes in what a candidate cycle gives, lane group by lane group: the database of an optimisation.
 class IOptimisationRecords {
 public:
@@ -30,7 +33,7 @@ public:
         int cycle, node, approach;
         std::string movement; // "LT": what the lane group carries
     };
-    virtual void MOENetInfo(const Place& place, const TMOEReportInfo& measures, const TNonMOEData& more) = 0;
+    virtual void MOENetInfo(const Place& place, const TOptMOEData& measures, const TNonMOEData& more) = 0;
     virtual void SetTimingFilter() {}
     virtual void WriteTimingData() {}
 };
@@ -63,6 +66,8 @@ public:
     void RecalcFlows();
     void CalcNatCycs(int node);          // 0 for all
     void CalcNetMOEs(int node) override; // 0 for all
+
+    std::string BuildLaneMovementStr(const TSLaneGroup& lngrp) const; // "LT", the movements that it carries
 
     // The measures of one candidate cycle: in total, by zone and by intersection. Zones as in NodeInZone.
     void CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle, const std::string& zones, IOptimisationRecords& records,
@@ -97,6 +102,9 @@ private:
 inline TCalcNetwork& CalcNetwork(TCNetwork& net) {
     return static_cast<TCalcNetwork&>(net);
 }
+
+// What cannot be calculated is reported and stops nothing else.
+void ReportNotCalculated(const std::string& what, const std::exception& error);
 
 // Origin-destination volumes of a node's approaches that use link weights.
 void CalcNodeODFlows(bool bForce, TCNode& node);

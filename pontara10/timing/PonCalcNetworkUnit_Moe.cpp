@@ -1,4 +1,5 @@
 // What a candidate cycle of an optimisation gives.
+#include "PonApproachIds.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
@@ -56,6 +57,13 @@ TNonMOEData DataBesideMeasures(TSLaneGroup& group, const OptRunState& run) {
 
 } // namespace
 
+std::string TCalcNetwork::BuildLaneMovementStr(const TSLaneGroup& lngrp) const {
+    std::string text;
+    for (int m = LN_LEFT_TURN; m <= LN_RIGHT_TURN_2; ++m)
+        if (lngrp.mAssignedSharedVolumes[m] != 0) text += kMovementSuffixes[m];
+    return text;
+}
+
 void TCalcNetwork::CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle, const std::string& zones,
                                        IOptimisationRecords& records, const std::function<void(const TProgressInfo&)>& progress) {
     constexpr int kLaneGroupsOfNode = 54;
@@ -88,7 +96,7 @@ void TCalcNetwork::CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle
                 if (group.mLGTotalVolume == 0) return;
                 TMOEReportInfo measures;
                 group.UpdateMoeReportInfo(measures, false, true);
-                records.MOENetInfo({cycle, id, d, group.GetDirectionString()}, measures, DataBesideMeasures(group, mOptRun));
+                records.MOENetInfo({cycle, id, d, BuildLaneMovementStr(group)}, measures, DataBesideMeasures(group, mOptRun));
                 moe.mBaseZoneInfo.AddMOEReportInfo(measures);
                 connected.AddMOEReportInfo(measures);
                 if (cut) group.UpdateMoeReportInfo(measures, true, true);

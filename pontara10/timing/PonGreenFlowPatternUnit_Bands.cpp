@@ -64,9 +64,11 @@ void TGreenFlowPattern::CalcBandwidth(TArtList& art_list, int nde, int dir, int 
         art_list.node(j).delT = art_list.node(j - 1).delT + (approach ? OverridableValue(approach->FTravelTime) : 0);
     }
 
-    int start = entry; // at a bend the next signal counts
-    while (start < count && !signalAt(start)) ++start;
-    if (start == count || !signalAt(start)->SPlan()) return;
+    int start = entry; // at a bend or a sign the next signal counts
+    const TCNode* place = art_list.GetArterialNode(entry);
+    const bool passes = place && (place->IsBend() || place->IsUnsig());
+    while (start < count && passes && !signalAt(start)) ++start;
+    if (start == count || !signalAt(start) || !signalAt(start)->SPlan()) return;
     CompatibleCycles cycles(*signalAt(start)->SPlan());
     int first = start, last = start;
     for (int j = start - 1; j >= 0 && art_list.GetNodeArterialForwardAppId(j) != 0; --j) {

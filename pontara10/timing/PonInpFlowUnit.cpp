@@ -153,12 +153,12 @@ void TInpFlow::CollectInputs(const Trace& trace, int depth) {
     if (trace.movement != 0 && approach.bLinkWeights && approach.GetLaneGroup(trace.movement))
         weighted.emplace(approach, trace.movement, trace.singleMovement);
     int volume = trace.movement == 0 ? approach.LinkVol() : approach.ApproachExitVolume(true);
-    int entering = approach.ApproachEntryVolume(true), midBlock = 0;
+    int entering = approach.ApproachEntryVolume(true);
+    int midBlock = std::max(volume - entering, MulDiv(volume, approach.PercMidBlock, 100));
     if (weighted) {
-        entering = volume = weighted->Volume() == 0 ? 1 : weighted->Volume();
+        volume = std::max(weighted->Volume(), 1);
         midBlock = weighted->From(kPedApproach);
-    } else {
-        midBlock = std::max(volume - entering, MulDiv(volume, approach.PercMidBlock, 100));
+        entering = std::max(volume - midBlock, 1);
     }
     if (midBlock > 0) {
         const int untraced = MulDiv(share, midBlock, volume);
@@ -168,12 +168,14 @@ void TInpFlow::CollectInputs(const Trace& trace, int depth) {
     if (share <= 0 || (volume == 0 && node.IsIntersection())) return AddUntracedShare(share);
     if (const TCTimePlan* plan = upstream->Plan(); plan && !PassesFilter(*plan, trace.filter)) return AddUntracedShare(share);
 
+    int found = 0;
     ForEachLaneGroup(*upstream, [&](TSLaneGroup& source) {
         if (source.LaneGroupApproach().mAppSourceNodeId <= 0 || source.mDestinationApproachId != entry ||
             source.mPHFAdjustedVol == 0)
             return;
         const int leg = source.mLaneGroupApproachId, movement = source.mLaneGroupDirection;
         const int part = MulDiv(share, weighted ? weighted->From(leg) : source.mPHFAdjustedVol, entering);
+        found += part;
         if (upstream->IsUnsig()) {
             if (source.LaneGroupApproach().mApproachUnsigType != UNSIGNAL_FREE)
                 AddUntracedShare(part);
@@ -188,15 +190,16 @@ void TInpFlow::CollectInputs(const Trace& trace, int depth) {
             });
         }
     });
+    if (weighted && found < share) AddUntracedShare(share - found); // weights may leave a movement without origins
 }
 
 // ---- arrivals ----
 
-namespace {
-
-int ScenarioVolume(int volume, int s, int cycle) {
-    return s == SIM_50_TH_PERCENTILE ? volume : PercentileVolume(volume, PercentileOf(s), cycle);
+int ScenarioVolume(int volume, int s, int cycle10) {
+    return s == SIM_50_TH_PERCENTILE ? volume : PercentileVolume(volume, PercentileOf(s), cycle10);
 }
+
+namespace {
 
 void AddEvenly(TFlowPattern& arrivals, int rate) {
     arrivals.AddFlowToTimeSegment(0, arrivals.mFlowCycle, rate);

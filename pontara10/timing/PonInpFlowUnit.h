@@ -8,6 +8,9 @@ class TCNetwork;
 class TCNode;
 class TSLaneGroup;
 
+// The flow of a scenario, where `volume` is that of the whole hour.
+int ScenarioVolume(int volume, int s, int cycle10);
+
 // Where the vehicles of one movement come from and when they arrive: the upstream movements that feed its link, each with
 // its share and travel time. Entry 0 is what cannot be traced; it arrives evenly over the cycle.
 class TInpFlow {

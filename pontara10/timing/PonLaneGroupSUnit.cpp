@@ -1,9 +1,11 @@
 // Lane groups: their place in the network, which movements they carry, what meters them.
 #include "PonLaneGroupSUnit.h"
+#include "PonCalcNetworkUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonProbabilityUnit.h"
 #include <algorithm>
+#include <utility>
 
 // ---- creation and copies ----
 
@@ -32,6 +34,11 @@ void TSLaneGroup::Assign(TCApproach& owner, const TCLaneGroup& source) {
     inpFlow = group->inpFlow;
     inpFlow.net = &GetLaneGroupNet(); // a copy may stand in another network, and outlive the first one
     inpFlow.curApp = &LaneGroupApproach();
+}
+
+void TSLaneGroup::ReportFailure(const std::exception& error) {
+    if (std::exchange(failureReported, true)) return;
+    ReportNotCalculated("Node #" + std::to_string(mLaneGroupNodeId) + " " + GetMovementString(mLaneGroupDirection), error);
 }
 
 // ---- place ----
@@ -132,6 +139,10 @@ int TSLaneGroup::meteredVolume(int perc, int phfx, int cyc10, bool& bMeter) cons
 // A link that is shorter than the queue of a cycle starves this signal and blocks the one upstream.
 void TSLaneGroup::IsConstrained() {
     CheckCong = {};
+    Calculate([this] { FindConstraint(); });
+}
+
+void TSLaneGroup::FindConstraint() {
     if (mLGTotalVolume == 0 || mLaneGroupLanesNumber <= 0 || IsFree()) return;
     int entry = 0;
     const int upstream = GetNode().FindNextIntersection(mLaneGroupApproachId, entry, false);

@@ -130,9 +130,31 @@ public:
     TInpFlow inpFlow;
 
 private:
+    // Runs a step of the calculation. A lane group that fails is reported, once until its next recalculation, and stops no other.
+    template <typename Step> bool Calculate(Step step) {
+        try {
+            step();
+            return true;
+        } catch (const std::exception& error) {
+            ReportFailure(error);
+            return false;
+        }
+    }
+    void ReportFailure(const std::exception& error);
+    bool failureReported = false;
+
+    void FindConstraint();
+    void FindOverflow();
+    void FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool bNotCalced) const;
+    void FindDelays(DelayInfo& di);
+    void FindReportMeasures(TMOEReportInfo& info, bool bDisconnect, bool bCalced);
+    void FindSaturationFlows(bool hcm, bool estimated);
+    void FindDepartures(int cyc, TSSignal& signal, int s, int pass);
+    void FindMeasures(int volume);
+    void FindHCMDelay();
     int CalcStarvation(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk);
     int CalcSpillback(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk);
-    void SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs, TQueueInfo& queue);
+    void SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs, TQueueInfo& queue, TFlowPattern* blk);
 };
 
 // What a lane group holds before volumes, lanes or timings are tried out on it.

@@ -93,9 +93,7 @@ int TSLaneGroup::CalcSpillback(const TGreenFlowPattern& green, int s, int pass, 
             blk->RemoveBase(kTwoThirds - 1);
         }
     } else {
-        SweepOffsets(green, s, pass, inputs, queue);
-        for (int j = 1; j <= count && blk; ++j)
-            if (UpBlockData[j].mCapacityLoss[s] > 0) blk->AddFlowToTimeSegment(0, blk->mFlowCycle, 10);
+        SweepOffsets(green, s, pass, inputs, queue, blk);
     }
 
     int delay = 0;
@@ -110,8 +108,9 @@ int TSLaneGroup::CalcSpillback(const TGreenFlowPattern& green, int s, int pass, 
 }
 
 // Without coordination any offset is as likely as another: the losses are averaged over all of them.
-void TSLaneGroup::SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs, TQueueInfo& queue) {
-    constexpr int kStep = 50;
+void TSLaneGroup::SweepOffsets(TGreenFlowPattern green, int s, int pass, const TInpFlow& inputs, TQueueInfo& queue,
+                               TFlowPattern* blk) {
+    constexpr int kStep = 50, kSometimesBlocked = 10;
     const TSLaneGroup* source = inputs.GetLGInp(1);
     const TSTimePlan* plan = source ? source->SPlan() : nullptr;
     if (!plan) return;
@@ -122,6 +121,7 @@ void TSLaneGroup::SweepOffsets(TGreenFlowPattern green, int s, int pass, const T
     const int steps = std::max(cycle / kStep, 1);
     for (int k = 0; k < steps; ++k) CalcCongBlock(s, pass - 1, arrivals, green, inputs, queue, kStep * k);
     for (int j = 1; j <= nUpBlockData; ++j) {
+        if (blk && UpBlockData[j].mCapacityLoss[s] > 0) blk->AddFlowToTimeSegment(0, blk->mFlowCycle, kSometimesBlocked);
         UpBlockData[j].mCapacityLoss[s] /= steps;
         UpBlockData[j].mGreenLoss[s] /= steps;
     }

@@ -1,5 +1,6 @@
 // Lane groups: volume to capacity, delays, stops, and the measures of effectiveness made of them.
 #include "PonApproachIds.h"
+#include "PonCalcNetworkUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonProbabilityUnit.h"
@@ -194,6 +195,10 @@ void TSLaneGroup::GetDelay2(double& capTot, double& dp2Tot, double& stop2, bool 
 }
 
 void TSLaneGroup::CalcLGDelays(DelayInfo& di) {
+    if (!Calculate([&] { FindDelays(di); })) di.x = di.delay1 = di.delay2 = di.delayControl = di.delayBlock = di.mTotalDelay = -1;
+}
+
+void TSLaneGroup::FindDelays(DelayInfo& di) {
     di.delay1 = di.delay2 = di.delayControl = di.delayBlock = di.mTotalDelay = 0;
     if (mLGTotalVolume <= 0) return;
     CalcVCRatioAct(di);
@@ -253,6 +258,12 @@ void TSLaneGroup::CalcMOEs() {
         mLaneGroupDelay = blockDelay = 0;
         return;
     }
+    if (Calculate([&] { FindMeasures(volume); })) return;
+    mLaneGroupDelay = -volume; // -1 for every vehicle says that there is none to tell
+    blockDelay = stops = vehsCutoff = 0;
+}
+
+void TSLaneGroup::FindMeasures(int volume) {
     const HourTotals totals(*this, {gdDoStops, gdAddOver});
     blockingDelay();
     mLaneGroupDelay = totals.DelayOf(volume);
@@ -292,8 +303,12 @@ void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
 
 void TSLaneGroup::UpdateMoeReportInfo(TMOEReportInfo& info, bool bDisconnect, bool bCalced) {
     info.ClearMOEReportInfo();
-    const int volume = info.unVolume = GetLGVolSpec(VOL_ADJ_GROWTH);
-    if (volume == 0) return;
+    info.unVolume = GetLGVolSpec(VOL_ADJ_GROWTH);
+    if (info.unVolume != 0) Calculate([&] { FindReportMeasures(info, bDisconnect, bCalced); });
+}
+
+void TSLaneGroup::FindReportMeasures(TMOEReportInfo& info, bool bDisconnect, bool bCalced) {
+    const int volume = info.unVolume;
     double capacity = 0;
     if (!Signal()) {
         UnsignalisedMeasures(*this, info);
@@ -316,7 +331,7 @@ void TSLaneGroup::UpdateMoeReportInfo(TMOEReportInfo& info, bool bDisconnect, bo
     int distance = 0;
     const int time = GetNode().GetTimeDistEx(mLaneGroupApproachId, distance, true);
     const double delay = info.Blockdelays + info.delayPerc;
-    info.travelTime = volume * time / 10.0 + delay;
+    info.travelTime = static_cast<double>(volume) * time / 10 + delay;
     info.fuel = CalcFuelUsed(info.mMOEStops, volume, GetNode().GetSpeedEx(mLaneGroupApproachId, true), net.mIsMetric, distance,
                              delay / 3600);
     info.dist = static_cast<double>(volume) * distance;
@@ -334,8 +349,5 @@ std::string TSLaneGroup::GetMovementString(DirectionEnum aDirection) const {
 }
 
 std::string TSLaneGroup::GetDirectionString() const {
-    std::string text;
-    for (int m = LN_LEFT_TURN; m <= LN_RIGHT_TURN_2; ++m)
-        if (mAssignedSharedVolumes[m] != 0) text += kMovementSuffixes[m];
-    return text;
+    return CalcNetwork(GetLaneGroupNet()).BuildLaneMovementStr(*this);
 }

@@ -1,7 +1,6 @@
 // Lane groups: when they have green, when their vehicles arrive and when they leave.
 #include "PonLaneGroupSUnit.h"
 #include "PonNodeSUnit.h"
-#include "PonProbabilityUnit.h"
 #include "PonTimePlansUnit.h"
 #include <algorithm>
 
@@ -19,10 +18,6 @@ TFlowPattern& Uniform(TFlowPattern& profile, int cycle, int rate) {
     profile.ClearFlowPattern(cycle);
     profile.AddFlowToTimeSegment(0, cycle, rate);
     return profile;
-}
-
-int ScenarioVolume(const TSLaneGroup& group, int s, int cycle) {
-    return s == SIM_50_TH_PERCENTILE ? group.mLGTotalVolume : PercentileVolume(group.mLGTotalVolume, PercentileOf(s), cycle);
 }
 
 } // namespace
@@ -110,7 +105,7 @@ void TSLaneGroup::MakeGreenArrayMD(TGreenFlowPattern& grn) const {
 void TSLaneGroup::GetArrivals(int cyc10, int s, int pass, TFlowPattern& arrFlows) const {
     constexpr int kManySteps = 12;
     if (pass == 1) {
-        Uniform(arrFlows, cyc10, ScenarioVolume(*this, s, cyc10));
+        Uniform(arrFlows, cyc10, ScenarioVolume(mLGTotalVolume, s, cyc10));
         return;
     }
     inpFlow.GetArrivalFlow(mLGTotalVolume, s, cyc10, arrFlows, true, true, pass - 1);
@@ -119,7 +114,7 @@ void TSLaneGroup::GetArrivals(int cyc10, int s, int pass, TFlowPattern& arrFlows
 
 void TSLaneGroup::GetArrivalSats(int cyc10, int s, int pass, TFlowPattern& sats) const {
     if (pass == 1)
-        Uniform(sats, cyc10, ScenarioVolume(*this, s, cyc10));
+        Uniform(sats, cyc10, ScenarioVolume(mLGTotalVolume, s, cyc10));
     else
         inpFlow.GetArrivalSats(mLGTotalVolume, s, cyc10, sats, pass);
 }
@@ -129,6 +124,15 @@ void TSLaneGroup::GetArrivalSats(int cyc10, int s, int pass, TFlowPattern& sats)
 // The first pass sends even arrivals through the green; every later one takes the platoons that the pass before left
 // upstream. Where they are the same as before, so are the departures. Answers false, always.
 bool TSLaneGroup::SetDeparts(int cyc, TSSignal& signal, int s, int pass) {
+    if (!Calculate([&] { FindDepartures(cyc, signal, s, pass); })) {
+        depFlows[s][pass].ClearFlowPattern(cyc); // what it sends on arrives evenly
+        ++depFlowsVer[s][pass];
+        bDepartsChanged[s][pass] = true;
+    }
+    return false;
+}
+
+void TSLaneGroup::FindDepartures(int cyc, TSSignal& signal, int s, int pass) {
     TFlowPattern& departures = depFlows[s][pass];
     if (pass > 1) {
         bool changed = false;
@@ -142,11 +146,11 @@ bool TSLaneGroup::SetDeparts(int cyc, TSSignal& signal, int s, int pass) {
             bDepartsChanged[s][pass] = false;
             if (s == SIM_50_TH_PERCENTILE) mDelayLG[0][pass] = mDelayLG[0][pass - 1];
             if (s == SIM_90_TH_PERCENTILE) mDelayLG[1][pass] = mDelayLG[1][pass - 1];
-            return false;
+            return;
         }
         if (!signal.mSignal_NeedsRecalc && computed) {
             bDepartsChanged[s][pass] = !before.IsExact(departures);
-            return false;
+            return;
         }
     }
     GetArrivals(cyc, s, pass, mLaneGroupArrivalFlows);
@@ -170,5 +174,4 @@ bool TSLaneGroup::SetDeparts(int cyc, TSSignal& signal, int s, int pass) {
         ++depFlowsVer[s][pass];
     }
     bDepartsChanged[s][pass] = pass == 1 || !routed.IsExact(depFlows[s][pass - 1]);
-    return false;
 }

@@ -264,6 +264,10 @@ double ProtectedPermittedDelay(const TSLaneGroup& group, double cycle, double gr
 } // namespace
 
 void TSLaneGroup::CalcLaneGroupHCMDelay() {
+    if (!Calculate([this] { FindHCMDelay(); })) HCM_X = HCM_Delay1 = HCM_Delay = -1;
+}
+
+void TSLaneGroup::FindHCMDelay() {
     CalcHCMSat();
     HCM_AGreen = HCMGreen(*this, kBothKinds, false);
     TGreenFlowPattern greens;

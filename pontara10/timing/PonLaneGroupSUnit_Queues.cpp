@@ -11,9 +11,10 @@ namespace {
 // is left then shows that it began too early, and it begins again where the queue builds up.
 class QueueWalk {
 public:
-    QueueWalk(const TFlowPattern& a_arrivals, const TGreenFlowPattern& a_green, TFlowPattern* a_departures, bool traceQueues)
-        : arrivals(a_arrivals), green(a_green), departures(a_departures), traces(traceQueues), moveUpRate(a_green.MaxFlowRate()) {
-    }
+    QueueWalk(const TFlowPattern& a_arrivals, const TGreenFlowPattern& a_green, TFlowPattern* a_departures, bool traceQueues,
+              int a_onRed)
+        : arrivals(a_arrivals), green(a_green), departures(a_departures), traces(traceQueues), onRed(a_onRed),
+          moveUpRate(a_green.MaxFlowRate()) {}
 
     // Walks one cycle from `begin`; answers from where to begin instead.
     int Pass(int begin, int queue) {
@@ -28,7 +29,7 @@ public:
             duration = std::clamp(green.GetDelT(time, arrivals, greenAt, arrivalsAt), 1, cycle - elapsed);
             const int leaving = green.mFlowIntervals[greenAt].rate, arriving = arrivals.mFlowIntervals[arrivalsAt].rate;
             Stretch(time, duration, arriving, leaving);
-            if (traces) counter.AddInterval(time, duration, arriving, leaving, moveUpRate, waiting);
+            if (traces) Trace(time, duration, arriving, leaving);
             if (elapsed > 0 && restart == begin && arriving > leaving && (leaving < lastLeaving || lastArriving <= lastLeaving))
                 restart = time;
             lastLeaving = leaving;
@@ -45,6 +46,12 @@ public:
 private:
     void Leave(int time, int duration, int rate) {
         if (departures && rate > 0 && duration > 0) departures->AddFlowToTimeSegment(time, duration, rate);
+    }
+
+    // Single turns on red do not set the queue in motion: those behind would stop a second time.
+    void Trace(int time, int duration, int arriving, int leaving) {
+        const bool green = leaving > onRed || leaving == moveUpRate;
+        counter.AddInterval(time, duration, arriving, green ? leaving : std::min(leaving, arriving), moveUpRate, waiting);
     }
 
     void Stretch(int time, int duration, int arriving, int leaving) {
@@ -66,7 +73,7 @@ private:
     const TGreenFlowPattern& green;
     TFlowPattern* departures;
     const bool traces;
-    const int moveUpRate;
+    const int onRed, moveUpRate;
     double sum = 0;
 };
 
@@ -80,7 +87,7 @@ void TSLaneGroup::RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern&
             dep->CopyFlowPattern(grn); // saturated: every green is used to its end
             dep = nullptr;
         }
-        QueueWalk walk(arr, grn, dep, countStops || evalQueues);
+        QueueWalk walk(arr, grn, dep, countStops || evalQueues, GetSatFlowRateRTOR());
         const int pulseEnd = grn.FindEndPulse();
         const auto fromPulseEnd = [&](int time) { return ModCycle(time - pulseEnd, grn.mFlowCycle); };
         waiting = std::numeric_limits<int32_t>::max();
@@ -102,7 +109,11 @@ void TSLaneGroup::RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern&
 
 TSLaneGroup::QueueLengths TSLaneGroup::CalcQueueInfo(bool bDisconnect, bool bNotCalced) {
     QueueLengths lengths;
-    if (mLGTotalVolume <= 0 || mLaneGroupLanesNumber <= 0) return lengths;
+    if (mLGTotalVolume > 0 && mLaneGroupLanesNumber > 0) Calculate([&] { FindQueueLengths(lengths, bDisconnect, bNotCalced); });
+    return lengths;
+}
+
+void TSLaneGroup::FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool bNotCalced) const {
     for (const int pass : {0, 1}) {
         const int s = pass == 0 ? SIM_50_TH_PERCENTILE : SIM_90_TH_PERCENTILE;
         TGreenFlowPattern green;
@@ -138,7 +149,6 @@ TSLaneGroup::QueueLengths TSLaneGroup::CalcQueueInfo(bool bDisconnect, bool bNot
             length = MulChk(length, 100) / (use * mLaneGroupLanesNumber);
         lengths.maxQueues[pass] = grows ? -length : length;
     }
-    return lengths;
 }
 
 // ---- scenarios ----
@@ -150,6 +160,10 @@ void TSLaneGroup::PercentileVolumes(int cycle) {
 // What a busy cycle cannot serve waits for the calmer ones.
 void TSLaneGroup::CalcOverQueues() {
     overFlowQueue = {};
+    Calculate([this] { FindOverflow(); });
+}
+
+void TSLaneGroup::FindOverflow() {
     if (mLGTotalVolume <= 0 || GetSatFlowRateProt() <= 0) return;
     TGreenFlowPattern green;
     MakeGreenArray(green);

@@ -54,8 +54,9 @@ void TSLaneGroup::SetControlPhaseIds() {
 
 namespace {
 
+// More buses or parking than the lanes can bear leave nothing.
 void SetComputed(SIM_Overridable& field, int value) {
-    if (!IsOverridden(field)) field = OverridableRaw(value);
+    if (!IsOverridden(field)) field = OverridableRaw(std::max(value, 0));
 }
 
 int VolumeOf(const TCLaneGroup& group, int first, int last) {
@@ -67,7 +68,11 @@ int VolumeOf(const TCLaneGroup& group, int first, int last) {
 } // namespace
 
 void TSLaneGroup::CalcAdjustedSat(int stage) {
-    const bool hcm = stage == 3;
+    if (stage < 3) failureReported = false;
+    Calculate([&] { FindSaturationFlows(stage == 3, stage == 1); });
+}
+
+void TSLaneGroup::FindSaturationFlows(bool hcm, bool estimated) {
     mLaneWidthFactor = CalcLaneWidthFactor();
     mHeavyVehFactor = CalcHeavyVehFactor();
     mApproachGradeFactor = CalcApproachGradeFactor();
@@ -93,7 +98,7 @@ void TSLaneGroup::CalcAdjustedSat(int stage) {
                 mFfLT1000[SIM_PERMITTED] = OverridableRaw(OverridableValue(mFfLT1000[SIM_PROTECTED]));
             else
                 SetComputed(mFfLT1000[SIM_PERMITTED],
-                            Round(1000 * (stage == 1 ? estLeftFactor : CalcLeftFactor(nullptr, false, opposedLefts, hcm))));
+                            Round(1000 * (estimated ? estLeftFactor : CalcLeftFactor(nullptr, false, opposedLefts, hcm))));
         }
     } else {
         SetComputed(mFfLT1000[SIM_PROTECTED], 1000);
@@ -145,7 +150,8 @@ double PermittedLeftEquivalent(double opposingVolume, int laneUse, bool exclusiv
     if (volume == 0) volume = 1;
     const double followUp = exclusive ? 2.5 : 4.5;
     const double flow = volume * std::exp(-4.5 * volume / 3600) / (1 - std::exp(-followUp * volume / 3600));
-    return exclusive ? DivChk(1900, flow) : DivChk(1900, flow) - 1;
+    const double cars = 1900 / std::max(flow, 1e-6); // an endless stream leaves no gaps
+    return exclusive ? cars : cars - 1;
 }
 
 void PermittedLefts::Solve() {
@@ -243,8 +249,8 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
     turn.opposingVolume = opposing->mLGTotalVolume;
     turn.opposingLanes = std::max<int>(opposing->mLaneGroupLanesNumber, 1);
     turn.opposingApproachLanes = std::max(opposing->LaneGroupApproach().ApproachLanesNumber(), 1);
-    const int opposingUse = OverridableValue(opposing->mLaneUtilFactorOv);
-    turn.opposingPerCycle = DivChk(turn.opposingVolume * turn.cycle, turn.opposingLanes * 360.0 * opposingUse);
+    const int entered = OverridableValue(opposing->mLaneUtilFactorOv), opposingUse = entered > 0 ? entered : 100;
+    turn.opposingPerCycle = turn.opposingVolume * turn.cycle / (turn.opposingLanes * 360.0 * opposingUse);
     turn.opposingRedShare = 1 - static_cast<double>(turn.opposingGreen) / turn.cycle;
     const int opposingLefts = VolumeOf(*opposing, LN_U_TURN, opposing->mLaneGroupDirection - 1);
     if (turn.opposingVolume > 0) turn.opposingLeftShare = opposingLefts / turn.opposingVolume;

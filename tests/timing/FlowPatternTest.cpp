@@ -1,5 +1,5 @@
-#include "ActivityLog.h"
 #include "Errors.h"
+#include "LogLines.h"
 #include "PonGreenFlowPatternUnit.h"
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -25,19 +25,6 @@ struct Profile : TGreenFlowPattern {
     using TGreenFlowPattern::MergeEqualRates;
     using TGreenFlowPattern::SplitAtTime;
     using TGreenFlowPattern::VolumeInWindow;
-};
-
-// What the activity log receives while it lives.
-class LogLines {
-public:
-    LogLines()
-        : former(
-              SetActivityLogSink([this](const auto& category, const auto& text) { lines.push_back(category + ": " + text); })) {}
-    ~LogLines() { SetActivityLogSink(former); }
-    std::vector<std::string> lines;
-
-private:
-    ActivityLogSink former;
 };
 
 Profile Full(int count) {

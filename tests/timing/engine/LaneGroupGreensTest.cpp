@@ -181,3 +181,23 @@ TEST(LaneGroup, CopiesStandInTheirOwnNetwork) {
     EXPECT_TRUE(group.depFlows[3][4].IsExact(n1.through("NB").depFlows[3][4]));
     EXPECT_EQ(group.capForPhase(2), 3610);
 }
+
+// Ten vehicles come early in the red and wait for its end. Now and then one turns right meanwhile; the others stop once.
+TEST(LaneGroup, TurnsOnRedMakeNobodyStopTwice) {
+    N1 n1;
+    TSLaneGroup& group = n1.through("NB");
+    group.mSatFlowRateRTOR = MakeOverridden(36);
+    TFlowPattern arrivals;
+    arrivals.ClearFlowPattern(700);
+    arrivals.AddFlowToTimeSegment(100, 100, 3600);
+    arrivals.AddFlowToTimeSegment(450, 250, 100);
+    TGreenFlowPattern green;
+    green.ClearFlowPattern(700);
+    green.AddFlowToTimeSegment(0, 700, 36);
+    green.RaiseToMinimumFlowRate(535, 260, 3500);
+    TQueueInfo queue;
+    int delay = 0, stops = 0, waiting = 0;
+    group.RouteThrough(arrivals, green, nullptr, true, true, delay, stops, waiting, queue);
+    EXPECT_NEAR(stops / 3600.0, 10, 0.5);
+    EXPECT_NEAR(queue.maxQueue / 3600.0, 10, 0.5);
+}

@@ -1,3 +1,4 @@
+#include "LogLines.h"
 #include "N1.h"
 #include <gtest/gtest.h>
 
@@ -137,4 +138,19 @@ TEST(Intersection, TheMainStreetTurns) {
     n1.signal().SwitchMainStreetOrientation(0);
     EXPECT_EQ(n1.through("NB").PhaseId(SIM_PROTECTED, 0), 2);
     EXPECT_EQ(n1.phase(2).maxSplit, 500);
+}
+
+// Nobody can say how many vehicles leave on 50 million vehicles an hour of green. The others don't mind.
+TEST(LaneGroup, OneThatFailsStopsNoOther) {
+    N1 n1;
+    const LogLines log;
+    n1.through("EB").SetData(50'000'000, itProtSat);
+    n1.through("NB").SetData(900, itVolume);
+    EXPECT_EQ(Delays(n1, "EB").mTotalDelay, -1);
+    EXPECT_FALSE(log.lines.empty());
+    for (const std::string& line : log.lines) EXPECT_EQ(line, "Error: Node #5 EBT could not be calculated: Integer overflow");
+
+    N1 fresh;
+    fresh.through("NB").SetData(900, itVolume);
+    for (const char* leg : {"NB", "SB", "WB"}) EXPECT_EQ(Delays(n1, leg).mTotalDelay, Delays(fresh, leg).mTotalDelay) << leg;
 }

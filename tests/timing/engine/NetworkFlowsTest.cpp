@@ -117,3 +117,19 @@ TEST(NetworkFlows, FiguresDoNotDependOnTheEditsBefore) {
         }
     }
 }
+
+// A third of the vehicles begins along the link. Weights move the others between their origins, and lose nobody.
+TEST(NetworkFlows, WeightedLinksKeepTheirVehicles) {
+    TwoSignals two(1500, 0, 1400);
+    TSLaneGroup& group = two.northbound(6);
+    group.SLaneGroupSApproach().SetData(40, itMidBlock);
+    const int south = NetworkBuilder::Slot("NB");
+    for (const int weight : {120, 0}) {
+        group.SetWeightFactor(weight, south);
+        const TInpFlow& inputs = group.inpFlow;
+        EXPECT_EQ(inputs.perc10000[0] + (inputs.numFlows() > 1 ? inputs.perc10000[1] : 0), 10000) << weight;
+        if (weight == 0) continue;
+        ASSERT_EQ(inputs.numFlows(), 2);
+        EXPECT_NEAR(inputs.perc10000[1], 10000 * group.fromVol[south] / 1400.0, 20);
+    }
+}
