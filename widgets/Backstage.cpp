@@ -22,7 +22,7 @@ protected:
         painter.setRenderHint(QPainter::Antialiasing);
         if (isChecked())
             painter.fillRect(rect(), scheme.accent.darker(130));
-        else if (isEnabled() && (underMouse() || hasFocus()))
+        else if (!text().isEmpty() && isEnabled() && (underMouse() || hasFocus()))
             painter.fillRect(rect(), scheme.accentHover);
         QColor ink = scheme.onAccent;
         if (!isEnabled()) ink.setAlphaF(0.45f);
@@ -30,6 +30,7 @@ protected:
         if (text().isEmpty()) { // the way back
             const QPointF c(32, height() / 2.0);
             painter.setPen(QPen(ink, 1.6, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+            if (underMouse() || hasFocus()) painter.setBrush(scheme.accentHover);
             painter.drawEllipse(c, 13, 13);
             painter.drawLine(c - QPointF(6, 0), c + QPointF(6, 0));
             painter.drawPolyline(QPolygonF{c + QPointF(-1, -5), c + QPointF(-6, 0), c + QPointF(-1, 5)});
@@ -75,8 +76,7 @@ QAbstractButton* Backstage::AddEntry(const QString& caption) {
 }
 
 void Backstage::AddCommand(RibbonItem* item) {
-    QString caption = item->text();
-    QAbstractButton* entry = AddEntry(caption.remove('&'));
+    QAbstractButton* entry = AddEntry(item->Caption());
     const auto follow = [entry, item] {
         entry->setEnabled(item->isEnabled());
         entry->setToolTip(item->ToolTip());

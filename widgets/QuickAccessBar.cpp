@@ -71,8 +71,7 @@ void QuickAccessBar::OpenMenu(QPoint at) {
     if (!menu.isEmpty()) menu.addSeparator();
     QMenu* choice = menu.isEmpty() ? &menu : menu.addMenu("Customize Quick Access Toolbar");
     for (Entry& entry : entries) {
-        QString caption = entry.item->text();
-        QAction* show = choice->addAction(caption.remove('&'));
+        QAction* show = choice->addAction(entry.item->Caption().replace('&', "&&"));
         show->setCheckable(true);
         show->setChecked(entry.shown);
         connect(show, &QAction::toggled, this, [this, &entry](bool on) {
@@ -121,5 +120,5 @@ bool QuickAccessBar::event(QEvent* event) {
 }
 
 void QuickAccessBar::contextMenuEvent(QContextMenuEvent* event) {
-    OpenMenu(event->globalPos());
+    if (!MayCustomize || MayCustomize()) OpenMenu(event->globalPos());
 }

@@ -15,6 +15,7 @@ public:
     void SetScheme(const RibbonScheme& value);
     std::vector<RibbonButton*> Buttons() const;
     int FullWidth() const;
+    std::function<bool()> MayCustomize; // by a right click; empty: always
 
     QSize sizeHint() const override { return {FullWidth(), 28}; }
     QSize minimumSizeHint() const override { return {kArrow, 28}; }

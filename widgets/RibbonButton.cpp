@@ -25,14 +25,12 @@ RibbonButton::RibbonButton(RibbonItem* ribbonItem, Look firstLook, const RibbonS
 
 void RibbonButton::Follow() {
     if (!item) return;
-    QString caption = item->text();
-    caption.remove('&');
+    const bool renamed = std::exchange(caption, item->Caption()) != item->Caption();
     setAccessibleName(caption);
     setToolTip(item->ToolTip());
     setEnabled(item->isEnabled());
-    if (itemVisible != item->isVisible() || text() != caption) {
+    if (itemVisible != item->isVisible() || renamed) {
         itemVisible = item->isVisible();
-        setText(caption);
         setVisible(*itemVisible);
         updateGeometry();
         if (parentWidget()) QCoreApplication::postEvent(parentWidget(), new QEvent(QEvent::LayoutRequest));
@@ -51,7 +49,6 @@ void RibbonButton::SetScheme(const RibbonScheme& value) {
 }
 
 QStringList RibbonButton::Lines() const {
-    const QString caption = text();
     QStringList best{caption};
     int bestWidth = fontMetrics().horizontalAdvance(caption);
     for (qsizetype at = caption.indexOf(' '); at >= 0; at = caption.indexOf(' ', at + 1)) {
@@ -69,7 +66,7 @@ int RibbonButton::WidthAs(Look value) const {
     const bool drops = item && item->Drop() != RibbonItem::NoDropDown;
     if (value == PictureOnly) return kSmallPicture + 2 * kMargin + (drops ? kArrowWidth - 2 : 0);
     if (value == Small)
-        return kMargin + kSmallPicture + 5 + fontMetrics().horizontalAdvance(text()) + kMargin + 1 +
+        return kMargin + kSmallPicture + 5 + fontMetrics().horizontalAdvance(caption) + kMargin + 1 +
                (drops ? kArrowWidth - 2 : 0);
     int width = kLargePicture;
     const QStringList lines = Lines();
@@ -150,7 +147,7 @@ void RibbonButton::paintEvent(QPaintEvent*) {
     picture.paint(&painter, QRect(kMargin, (height() - kSmallPicture) / 2, kSmallPicture, kSmallPicture), Qt::AlignCenter, mode);
     if (look == Small) {
         painter.setPen(ink);
-        painter.drawText(rect().adjusted(kMargin + kSmallPicture + 5, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, text());
+        painter.drawText(rect().adjusted(kMargin + kSmallPicture + 5, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter, caption);
     }
     if (drops) PaintArrow(painter, {width() - kArrowWidth / 2 - 1, height() / 2 + 1});
 }

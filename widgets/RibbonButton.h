@@ -39,6 +39,7 @@ private:
     void PaintArrow(QPainter& painter, QPoint centre) const;
 
     QPointer<RibbonItem> item;
+    QString caption;
     Look look;
     RibbonScheme scheme;
     std::optional<bool> itemVisible;

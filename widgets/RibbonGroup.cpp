@@ -15,7 +15,7 @@ public:
     Launcher(RibbonItem* item, const RibbonScheme& scheme, QWidget* parent) : QAbstractButton(parent), scheme(scheme) {
         setFocusPolicy(Qt::NoFocus);
         setToolTip(item->ToolTip());
-        setAccessibleName(item->text());
+        setAccessibleName(item->Caption());
         setFixedSize(15, 15);
         connect(this, &QAbstractButton::clicked, item, &QAction::trigger);
     }
@@ -44,7 +44,7 @@ private:
 
 RibbonGroup::RibbonGroup(const QString& text, const RibbonScheme& colours, QWidget* parent)
     : QWidget(parent), caption(text), scheme(colours), body(new QWidget(this)),
-      collapsedItem(new RibbonItem(text, text, {}, this)),
+      collapsedItem(new RibbonItem(text, QString(text).replace('&', "&&"), {}, this)),
       collapsedButton(new RibbonButton(collapsedItem, RibbonButton::Large, scheme, this)) {
     setFixedHeight(kHeight);
     body->installEventFilter(this);

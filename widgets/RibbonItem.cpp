@@ -1,11 +1,17 @@
 #include "RibbonItem.h"
 #include "PictureStore.h"
+#include <QRegularExpression>
 
 RibbonItem::RibbonItem(const QString& name, const QString& caption, const QString& picture, QObject* parent)
     : QAction(caption, parent), ownPicture(picture) {
     setObjectName(name);
     SetPicture(picture);
     setMenuRole(QAction::NoRole);
+}
+
+QString RibbonItem::Caption() const {
+    static const QRegularExpression mark("&(.)");
+    return text().section('\t', 0, 0).replace(mark, "\\1");
 }
 
 void RibbonItem::SetPicture(const QString& name) {
@@ -20,12 +26,12 @@ void RibbonItem::SetHint(const QString& text) {
 
 void RibbonItem::SetKeyName(const QString& name) {
     keyName = name;
+    setText(text().section('\t', 0, 0) + '\t' + name);
     setToolTip(ToolTip());
 }
 
 QString RibbonItem::ToolTip() const {
-    QString title = text();
-    title.remove('&');
+    QString title = Caption();
     const QString key = shortcut().isEmpty() ? keyName : shortcut().toString(QKeySequence::NativeText);
     if (!key.isEmpty() && !title.endsWith('(' + key + ')')) title += " (" + key + ')';
     if (hint.isEmpty()) return "<b>" + title.toHtmlEscaped() + "</b>";

@@ -10,6 +10,8 @@ class RibbonItem : public QAction {
 public:
     RibbonItem(const QString& name, const QString& caption, const QString& picture = {}, QObject* parent = nullptr);
 
+    QString Caption() const; // without the marks of its text: no mnemonic, no key
+
     bool Down() const { return isChecked(); }
     void SetDown(bool down) { setChecked(down); }
 
@@ -19,7 +21,7 @@ public:
     // What the item does, below its name in the tooltip.
     const QString& Hint() const { return hint; }
     void SetHint(const QString& text);
-    void SetKeyName(const QString& name); // a key that the program routes itself and the tooltip names
+    void SetKeyName(const QString& name); // a key that the program routes itself; menu and tooltip name it
     QString ToolTip() const;
 
     // With a menu: the whole button opens it, or only its arrow while the button itself is a command.

@@ -1,11 +1,17 @@
 #include "WindowPrompts.h"
+#include "PictureStore.h"
 #include "PonCustMessageUnit.h"
 #include "Processes.h"
 #include "ProgramInfo.h"
 #include "StoredText.h"
+#include <QAbstractFileIconProvider>
 #include <QApplication>
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QInputDialog>
+#include <QLineEdit>
+#include <QSplitter>
+#include <QTreeView>
 
 namespace {
 
@@ -26,9 +32,53 @@ QStringList NameFilters(const FilePrompt& prompt) {
     return filters;
 }
 
+// Names files by their ending alone. The system's own provider looks into every file, and one that never ends its answer,
+// as some under /proc, would hold the program.
+class FilePictures : public QAbstractFileIconProvider {
+public:
+    QIcon icon(const QFileInfo& info) const override {
+        const bool network = QStringList{"pon", "po7", "po6", "tf"}.contains(info.suffix().toLower());
+        return info.isDir() ? folder : network ? networkFile : otherFile;
+    }
+    QIcon icon(IconType type) const override { return type == File ? otherFile : folder; }
+    QString type(const QFileInfo& info) const override {
+        return info.isDir() ? "Folder" : info.suffix().isEmpty() ? "File" : info.suffix().toUpper() + " File";
+    }
+
+private:
+    QIcon folder = Picture("folder"), networkFile = Picture("network-file"), otherFile = Picture("new");
+};
+
+// The system's file dialog with these pictures and with room for whole names and dates.
+struct FileWindow {
+    FileWindow(QWidget* owner, const std::string& caption, const std::filesystem::path& folder)
+        : dialog(owner, ShownText(caption), Path(folder)) {
+        dialog.setIconProvider(&pictures);
+        dialog.resize(820, 520);
+        if (auto* sides = dialog.findChild<QSplitter*>("splitter")) sides->setSizes({120, 700});
+        if (auto* files = dialog.findChild<QTreeView*>("treeView")) {
+            files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+            files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        }
+    }
+    FilePictures pictures; // outlives the dialog
+    QFileDialog dialog;
+};
+
+// The name that stands in the dialog gets the extension of the kind of file that was chosen.
+void FollowFilter(QFileDialog& dialog, const FileFilter& filter) {
+    const QString suffix = QString::fromStdString(filter.patterns.front()).mid(2); // of "*.pon"
+    const QString former = dialog.defaultSuffix();
+    dialog.setDefaultSuffix(suffix);
+    auto* name = dialog.findChild<QLineEdit*>("fileNameEdit"); // the system's own dialog does it itself
+    if (name && name->text().endsWith('.' + former, Qt::CaseInsensitive))
+        name->setText(name->text().chopped(former.size()) + suffix);
+}
+
 std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& prompt, QFileDialog::AcceptMode mode,
                                                QFileDialog::FileMode files) {
-    QFileDialog dialog(owner, ShownText(prompt.caption), Path(prompt.folder));
+    FileWindow window(owner, prompt.caption, prompt.folder);
+    QFileDialog& dialog = window.dialog;
     const QStringList filters = NameFilters(prompt);
     dialog.setAcceptMode(mode);
     dialog.setFileMode(files);
@@ -38,6 +88,10 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
     }
     if (!prompt.name.empty()) dialog.selectFile(Path(prompt.name));
     dialog.setDefaultSuffix(QString::fromStdString(prompt.defaultExtension));
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
+        const auto chosen = static_cast<std::size_t>(filters.indexOf(filter));
+        if (mode == QFileDialog::AcceptSave && chosen < prompt.filters.size()) FollowFilter(dialog, prompt.filters[chosen]);
+    });
     if (dialog.exec() != QDialog::Accepted) return {};
     prompt.filter = std::max(0, static_cast<int>(filters.indexOf(dialog.selectedNameFilter())));
     std::vector<std::filesystem::path> chosen;
@@ -79,6 +133,9 @@ std::optional<std::filesystem::path> WindowPrompts::SaveFile(FilePrompt& prompt)
 }
 
 std::optional<std::filesystem::path> WindowPrompts::ChooseFolder(const std::string& caption, const std::filesystem::path& start) {
-    const QString folder = QFileDialog::getExistingDirectory(Owner(), ShownText(caption), Path(start));
-    return folder.isEmpty() ? std::nullopt : std::optional<std::filesystem::path>(folder.toStdString());
+    FileWindow window(Owner(), caption, start);
+    window.dialog.setFileMode(QFileDialog::Directory);
+    window.dialog.setOption(QFileDialog::ShowDirsOnly);
+    if (window.dialog.exec() != QDialog::Accepted) return std::nullopt;
+    return window.dialog.selectedFiles().value(0).toStdString();
 }

@@ -38,7 +38,7 @@ TCNetwork::LoadResult TCNetwork::LoadFile(const std::filesystem::path& name) {
     file.ReadString(header);
     const int16_t version = HeaderVersion(header);
     if (version == 0) {
-        mHost->Log("Load", "Unrecognized File Format");
+        mHost->Log("Load", "Unrecognized File Format " + shownName);
         return LoadResult::Failed;
     }
 

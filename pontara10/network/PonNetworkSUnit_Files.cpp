@@ -4,6 +4,7 @@
 #include "IntegerValuesList.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -126,6 +127,12 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
 
 // ---- saving ----
 
+// Replacing a file that somebody works on would cost one of the two his work.
+static bool IsInUse(const fs::path& file) {
+    FileLock probe;
+    return ::access(file.c_str(), W_OK) == 0 && !probe.TryLock(file);
+}
+
 void TSNetwork::SaveDataFile(const fs::path& file) {
     if (!Host().Ask("SaveCSV", "Saving file in CSV format will lose some data items.\n"
                                "CSV format is intended for sharing data with other software.\n"
@@ -149,6 +156,11 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
             "This file was damaged when it was opened. What could not be read is missing.\nDo you want to replace it?"))
         return false;
     SDWClose();
+    if (IsInUse(file)) {
+        Host().Warn("File '" + FromDisplay(file.string()) + "' could not be opened or created.\nAnother program is using it.");
+        if (wasLocked) SDWOpen();
+        return false;
+    }
     const bool saved = SaveFile(file, SaveMode::Network, format);
     if (saved) {
         ClearAutoSave();

@@ -54,6 +54,10 @@ void EditorHost::UpdateUI() {
     main.DoUpdateUI();
 }
 
+void EditorHost::FileOpened(const std::filesystem::path& file, bool readOnly) {
+    main.InitTimeTracker(file, readOnly);
+}
+
 int EditorHost::DrawnLinkLength(int node, int approach) const {
     const TNode* drawn = MapWnd ? MapWnd->gNetworkTerrain.DrawnNode(node) : nullptr;
     const TLink* link = drawn ? drawn->GetLink(approach) : nullptr;

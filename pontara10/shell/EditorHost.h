@@ -19,6 +19,7 @@ public:
     int CurrentNode() const override;
     int CurrentApproach() const override;
     void UpdateUI() override;
+    void FileOpened(const std::filesystem::path& file, bool readOnly) override;
 
     // The drawn network is the map's.
     int DrawnLinkLength(int node, int approach) const override;

@@ -1,5 +1,7 @@
 #include "NetworkFiles.h"
 #include "CodePageText.h"
+#include <algorithm>
+#include <array>
 
 namespace fs = std::filesystem;
 using Format = TCNetwork::FileFormat;
@@ -36,6 +38,14 @@ std::vector<FileFilter> SaveFilters() {
 
 bool HasExtension(const fs::path& file, const char* extension) {
     return SameText(file.extension().string(), std::string(".") + extension);
+}
+
+fs::path WithExtension(fs::path file, const char* extension) {
+    if (HasExtension(file, extension)) return file;
+    const bool known = std::ranges::any_of(std::array{"pon", "po7", "po6", "tf", "csv"},
+                                           [&file](const char* other) { return HasExtension(file, other); });
+    if (known) file.replace_extension();
+    return file += std::string(".") + extension;
 }
 
 fs::path PartFileName(const fs::path& network) {

@@ -4,6 +4,8 @@
 #include <QVBoxLayout>
 
 static QString TitleOf(eChildWindow kind) {
+    if (kind >= cwHCM2010AutoForm && kind <= cwHCM2010TWSCPedForm) return "HCM 2010 analysis";
+    if (kind >= cwHCM6thAutoForm && kind <= cwDXHCM6thAuto) return "HCM 6th Edition analysis";
     switch (kind) {
     case cwMap: return "Map View";
     case cwLane: return "Lane Settings";

@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDateTime>
+#include <QElapsedTimer>
 #include <QScreen>
 #include <QVBoxLayout>
 
@@ -74,33 +75,10 @@ void TfrmPontaraMain::BuildRibbon() {
         if (info.launcher) group->SetLauncher(Item(info.launcher));
     }
     for (const QuickItem& quick : QuickItems()) ribbon->QuickBar().Add(Item(quick.item), quick.shown);
+    ribbon->QuickBar().MayCustomize = [this] { return FCurrentFormType == cwMap; };
     ribbon->SetLayout(QString::fromStdString(Settings().ReadString(kRibbonSection, "Layout")));
     connect(ribbon, &Ribbon::LayoutChanged, this,
             [this] { Settings().WriteString(kRibbonSection, "Layout", ribbon->Layout().toStdString()); });
-}
-
-// Beside the tabs: the clock of the time tracker with its buttons.
-void TfrmPontaraMain::BuildTimeTracker() {
-    const RibbonScheme scheme = ribbon->Scheme().OnBand();
-    for (const char* name : {"dxbRecordTimeTracker", "dxbResumeTimeTracker", "dxbPauseTimeTracker"})
-        ribbon->AddBesideTabs(new RibbonButton(Item(name), RibbonButton::PictureOnly, scheme));
-    dxbTimeTrackerLabel = new QLabel("0:0:0 / 0:0:0");
-    dxbTimeTrackerLabel->setToolTip("Time since the file was opened / total time on this file");
-    dxbTimeTrackerLabel->setStyleSheet("color:" + scheme.text.name());
-    ribbon->AddBesideTabs(dxbTimeTrackerLabel);
-    DoDisableTimeTrackerButtons(false, true);
-}
-
-// While the file's journal runs there are the clock and its two buttons, else the button that starts the journal.
-void TfrmPontaraMain::DoDisableTimeTrackerButtons(bool fileTracking, bool /*global*/) {
-    for (const char* name : {"dxbResumeTimeTracker", "dxbPauseTimeTracker"}) {
-        Item(name)->setVisible(fileTracking);
-        commands.Allow(name, fileTracking);
-    }
-    Item("dxbRecordTimeTracker")->setVisible(!fileTracking);
-    commands.Allow("dxbRecordTimeTracker", !fileTracking);
-    Item("dxbResumeTimeTracker")->SetDown(fileTracking);
-    dxbTimeTrackerLabel->setVisible(fileTracking);
 }
 
 void TfrmPontaraMain::BuildBackstage() {
@@ -109,8 +87,8 @@ void TfrmPontaraMain::BuildBackstage() {
             [this](const QString& file) { Guarded([&] { OpenNetworkFile(file.toStdString()); }); });
     connect(open, &RecentFilesPage::BrowseFrom, this,
             [this](const QString& folder) { Guarded([&] { OpenNetworkDialog(false, folder.toStdString()); }); });
-    backstage->AddPage("Open", open);
     backstage->AddCommand(Item("miNew"));
+    backstage->AddPage("Open", open);
     for (const char* name : {"dxbSave", "dxbSaveAs", "dxbSavePart", "dxbMergeFile"}) backstage->AddCommand(Item(name));
     backstage->AddSeparator();
     for (const char* name : {"dxbCreateReport", "dxbPrintWindow"}) backstage->AddCommand(Item(name));
@@ -142,6 +120,16 @@ void TfrmPontaraMain::OpenFirstNetwork(const std::string& file) {
     if (first.empty() || !LoadNetwork(first)) ShowEmptyNetwork();
 }
 
+// The desktop maximizes a window after it has appeared; the map fits its network into the final size.
+static void WaitForSize(const QWidget& window) {
+    constexpr int kPatience = 500; // milliseconds
+    QElapsedTimer waiting;
+    waiting.start();
+    while (window.isMaximized() && window.width() < window.screen()->availableGeometry().width() - 50 &&
+           waiting.elapsed() < kPatience)
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 20);
+}
+
 void TfrmPontaraMain::Start(const std::string& file, const std::function<void(const TProgressInfo&)>& OnProgressCallback) {
     const auto step = [&OnProgressCallback](int position) {
         if (OnProgressCallback) OnProgressCallback({"", position, 10});
@@ -153,6 +141,7 @@ void TfrmPontaraMain::Start(const std::string& file, const std::function<void(co
     LoadFormPosition(*this, "Position60");
     CreateProcessTIAFolder();
     show();
+    WaitForSize(*this);
     step(8);
     DoOpenPropertyForm(cwMap, 0, 0, false, fvSidePanel);
     step(9);
@@ -214,6 +203,7 @@ void TfrmPontaraMain::closeEvent(QCloseEvent* event) {
     }
     network.ClearAutoSave();
     RemoveProcessTIAFolder();
+    timeTracker.DoCloseTimeTracker();
     DoHideChildWindows();
     SaveFormPosition(*this, "Position60");
     Settings().WriteString("Files60", "Current", NetworkFile());
@@ -243,6 +233,11 @@ bool TfrmPontaraMain::eventFilter(QObject* watched, QEvent* event) {
         Item("dxbIntSel")->trigger();
 
     const bool keyEvent = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    if (event->type() == QEvent::KeyPress && watched == QApplication::focusWidget() && QApplication::activeModalWidget() &&
+        static_cast<QKeyEvent*>(event)->key() == Qt::Key_F1) {
+        Guarded([this] { ShowUserGuide(); });
+        return true;
+    }
     if (!keyEvent || !isActiveWindow() || QApplication::activePopupWidget()) return QWidget::eventFilter(watched, event);
     // A key passes through the focused widget first and climbs from there; the main window looks at it once, before.
     const QWidget* focused = QApplication::focusWidget();

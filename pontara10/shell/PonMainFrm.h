@@ -2,7 +2,9 @@
 #include "Backstage.h"
 #include "CommandBook.h"
 #include "EditorHost.h"
+#include "HCMSheets.h"
 #include "PonMainWindow.h"
+#include "PonTimeTrackerFrm.h"
 #include "Progress.h"
 #include "RecentDocuments.h"
 #include "Ribbon.h"
@@ -19,6 +21,7 @@
 //   PonMainFrm_Ribbon.cpp     what each button may do and shows as pressed; keys
 //   PonMainFrm_Display.cpp    what the map shows beside the network; view ports
 //   PonMainFrm_Files.cpp      open, save, merge
+//   PonMainFrm_TimeTracker.cpp  the clock beside the tabs
 //   PonMainFrm_Commands.cpp   the other commands
 class TfrmPontaraMain : public QWidget, public IMainWindow {
     Q_OBJECT
@@ -105,6 +108,10 @@ public:
     void DoWriteRecentFiles(const std::string& file) override;
     void DataFileWritten(const std::filesystem::path& file);
     void DoDisableTimeTrackerButtons(bool fileTracking, bool global) override;
+    void InitTimeTracker(const std::filesystem::path& file, bool readOnly);
+
+    // Intersection analyses by the Highway Capacity Manual
+    void ShowHCMSheet(HCMRequest request);
 
 protected:
     void closeEvent(QCloseEvent* event) override;
@@ -116,6 +123,8 @@ private:
     void OpenFirstNetwork(const std::string& file);
     void BuildBackstage();
     void BuildTimeTracker();
+    void ShowTrackedTime();
+    void RenameTimeTracker(const std::filesystem::path& file);
     void BuildNodeLabel();
     void FillRecentDocuments();
     void AppIdle();
@@ -150,6 +159,8 @@ private:
 
     void ConnectCommands();
     void ConvertUnits();
+    static void ShowWebPage(const std::string& what, const std::string& address);
+    void ShowUserGuide();
     void OptimizeIntersection(const std::function<void(class TSSignal&)>& optimize);
     void ConnectDisplay();
     void On(const char* name, std::function<void()> command);
@@ -162,6 +173,7 @@ private:
     Ribbon* ribbon;
     StatusPanel* BottomPanel;
     Backstage* backstage;
+    TfrmTimeTracker timeTracker{this};
     QLabel* dxbTimeTrackerLabel = nullptr;
     TRecentDocumentsController FRecentDocumentsController;
     QFrame* pnlNodeIntersection = nullptr;
@@ -178,7 +190,7 @@ private:
     TGridCell cell;
     std::map<int, QPointer<QWidget>> FViewPorts; // by their number
 
-    QTimer Timer1, tmrConcurrentUserCheck;
+    QTimer Timer1, tmrTimeTracker, tmrConcurrentUserCheck;
     std::chrono::steady_clock::time_point dtDateTimeOpened = std::chrono::steady_clock::now();
     std::vector<std::string> slProcessTimeList; // when the number of running programs changed, and to what
 };

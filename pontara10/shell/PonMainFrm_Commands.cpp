@@ -1,8 +1,14 @@
+#include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
+#include "CommonMetricLogging.h"
+#include "Folders.h"
 #include "HCMWarnings.h"
+#include "OrientationTemplate.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
 #include "PonNodeSUnit.h"
+#include "Processes.h"
+#include "ProgramInfo.h"
 #include "Prompts.h"
 
 void TfrmPontaraMain::On(const char* name, std::function<void()> command) {
@@ -75,11 +81,25 @@ void TfrmPontaraMain::ConnectCommands() {
 
     On("dxbUndo", [this] { network.undoMang.PerformUndo(); });
     On("dxbRedo", [this] { network.undoMang.PerformRedo(); });
+    for (const auto& [name, eastWest] : {std::pair{"miEastWest", 1}, {"miNorthSouth", 0}})
+        On(name, [this, eastWest = eastWest] {
+            DoFrameSaveData();
+            TSSignal* signal = FFrameApproachId == 0 ? AsSignal(CurrentNode()) : nullptr;
+            if (signal) ApplyOrientationTemplate(*signal, eastWest);
+        });
+    On("dxbHCM2010Edition", [this] { ShowHCMSheet(HCMRequest::HCM2010); });
+    On("dxbHCM6thEdition", [this] {
+        LogUsageMetric(0, "None", "OpenHCM6th", "");
+        ShowHCMSheet(HCMRequest::HCM6th);
+    });
     for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"}) On(name, [this] { ResetHCMWarnings(network); });
     On("dxbMetric", [this] { ConvertUnits(); });
     On("dxbOptSplits", [this] { OptimizeIntersection([](TSSignal& signal) { signal.SetNodeData(0, itCycle); }); });
     On("dxbOptCycle",
        [this] { OptimizeIntersection([](TSSignal& signal) { signal.SPlan()->OptimizeSplits(signal.SPlan()->mNaturalCycle); }); });
+    On("dxbHelp", [this] { ShowWebPage("help page", Settings().ReadString("Help", "Address")); });
+    On("dxbHelpUserGuide", [this] { ShowUserGuide(); });
+    On("dxbJITVideos", [this] { ShowWebPage("training videos", Settings().ReadString("Videos", "Address")); });
     On("dxbPrintWindow", [this] {
         DoFrameSaveData();
         if (IMapWindow* map = Map()) map->PrintMapWindow();
@@ -91,6 +111,28 @@ void TfrmPontaraMain::ConvertUnits() {
     const char* question = network.mIsMetric ? "Convert units of existing file to feet and mph, are you sure?"
                                              : "Convert units of existing file to meters and kph, are you sure?";
     if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) == mrYes) network.convertUnits(!network.mIsMetric);
+}
+
+void TfrmPontaraMain::ShowHCMSheet(HCMRequest request) {
+    const TCNode* node = CurrentNode();
+    if (!node) return;
+    const HCMSheet sheet = HCMSheetFor(*node, request);
+    if (!sheet.obstacle.empty())
+        AddToActivityLog(sheet.category, sheet.obstacle);
+    else if (sheet.kind != cwNone)
+        DoShowPropForm(sheet.kind);
+}
+
+void TfrmPontaraMain::ShowWebPage(const std::string& what, const std::string& address) {
+    if (!OpenWithSystem(address)) Prompts().Message({"The address of the " + what + " has not been set on this computer."});
+}
+
+// The guide on the web, where the office has told the program its address; else the one that lies beside the program.
+void TfrmPontaraMain::ShowUserGuide() {
+    DoFrameSaveData();
+    const std::string address = GetUserGuideUrl();
+    if (!address.empty() && OpenWithSystem(address)) return;
+    if (!OpenWithSystem((ProgramFolder() / "Pontara 10 User Guide.pdf").string())) ShowWebPage("user guide", address);
 }
 
 void TfrmPontaraMain::OptimizeIntersection(const std::function<void(TSSignal&)>& optimize) {

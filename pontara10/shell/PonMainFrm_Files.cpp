@@ -1,5 +1,6 @@
 // Opening, saving and merging networks.
 #include "ActivityLog.h"
+#include "CodePageText.h"
 #include "Folders.h"
 #include "NetworkFiles.h"
 #include "PonMainFrm.h"
@@ -16,6 +17,13 @@ constexpr const char* kSampleFolder = "Sample Files"; // in the program's folder
 
 bool IsSample(const fs::path& file) {
     return !file.empty() && file.parent_path() == ProgramFolder() / kSampleFolder;
+}
+
+// The dialog has asked about the name that was typed, not about the one that came of it.
+bool MayReplace(const fs::path& file) {
+    if (!fs::exists(file)) return true;
+    const std::string question = FromDisplay(file.filename().string()) + " already exists.\nDo you want to replace it?";
+    return Prompts().Message({question, mtWarning, mbYes | mbNo}) == mrYes;
 }
 
 } // namespace
@@ -115,8 +123,8 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     if (!chosen) return;
 
     const SaveType& type = SaveTypes()[static_cast<std::size_t>(prompt.filter)];
-    fs::path file = *chosen;
-    if (!HasExtension(file, type.extension)) file.replace_extension(type.extension);
+    const fs::path file = WithExtension(*chosen, type.extension);
+    if (file != *chosen && !MayReplace(file)) return;
     FLastFolder = file.parent_path().string();
     if (!network.SaveFileEx(file, false, type.format)) return;
     FFileType = static_cast<int16_t>(type.format); // later saves keep to it
@@ -131,6 +139,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     network.SDWOpen();
     network.bToBackup = true;
     UpdateCaption();
+    RenameTimeTracker(file);
 }
 
 void TfrmPontaraMain::SavePart() {
@@ -142,7 +151,10 @@ void TfrmPontaraMain::SavePart() {
     DoFrameSaveData();
     FilePrompt prompt;
     prompt.caption = "Save Part of Network As";
-    prompt.filters = {SaveFilters().front()};
+    prompt.filters = SaveFilters();
+    prompt.filters.resize(kSaveCombined); // the network files of all versions
+    prompt.filter = static_cast<int>(
+        std::ranges::find(SaveTypes(), static_cast<TCNetwork::FileFormat>(FFileType), &SaveType::format) - SaveTypes().begin());
     prompt.defaultExtension = "pon";
     if (!network.NetworkFileName.empty()) {
         const fs::path part = PartFileName(network.NetworkFileName);
@@ -151,9 +163,11 @@ void TfrmPontaraMain::SavePart() {
     }
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return;
+    const fs::path file = WithExtension(*chosen, "pon");
+    if (file != *chosen && !MayReplace(file)) return;
     TIntegerValuesList nodes = FSelectedNodeIdList;
     if (nodes.Len() == 0) nodes.AddIntegerValueToList(FFrameNodeId);
-    network.SavePartFile(*chosen, nodes);
+    network.SavePartFile(file, nodes, SaveTypes()[static_cast<std::size_t>(prompt.filter)].format);
 }
 
 void TfrmPontaraMain::MergeNetwork() {

@@ -196,6 +196,8 @@ void TfrmPontaraMain::FormKeyDown(uint16_t& key, Shift shift) {
     } else if (shift == Qt::ControlModifier && key == Key::F4) {
         DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
         consume();
+    } else if (shift == Qt::ControlModifier && key == Key::F2) {
+        network.CheckLinks(true);
     }
     if (key == Key::None) return;
 
@@ -210,10 +212,7 @@ void TfrmPontaraMain::FormKeyUp(uint16_t& key, Shift shift) {
 }
 
 void TfrmPontaraMain::FormKeyPress(char& character) {
-    if (character == '\r' || character == '\n') {
-        character = 0;
-        return;
-    }
+    if (character == '\r' || character == '\n') return; // no text: the focused control has the key itself
     if (overlayView && overlayView->isAncestorOf(QApplication::focusWidget())) return;
     if (TChildForm* form = GetCurrentChildForm()) form->FormKeyPress(character);
 }

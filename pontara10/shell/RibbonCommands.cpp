@@ -55,7 +55,7 @@ constexpr CommandInfo kCommands[] = {
     {"miNorthSouth", "Intersection to North-South", "phases-north-south", "",
      "Set the phase numbers for a north-south main street"},
     {"miEditPhaseTemplates", "Edit Template Phases...", "edit-phases", "", "Change the phase numbers of the two templates"},
-    {"dxbRingBarrier", "Ring & Barrier", "ring-barrier", "", "Arrange the phases in rings and between barriers"},
+    {"dxbRingBarrier", "Ring && Barrier", "ring-barrier", "", "Arrange the phases in rings and between barriers"},
     {"dxbCluster", "Cluster Editor", "cluster-editor", "", "Run several intersections from one controller"},
     {"dxbPhase", "Phasing Settings", "phasing-settings", "F6", "Minimum greens, clearances, recalls and pedestrian times", Check},
     {"dxbTimeSpace", "TSD", "time-space", "F7", "Time-space diagram of the street", Check},

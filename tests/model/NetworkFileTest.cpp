@@ -180,7 +180,7 @@ TEST_F(NetworkFileTest, ARefusedFileLeavesTheNetworkAndItsName) {
     EXPECT_EQ(net.LoadFile(folder / "missing.pon"), Result::Failed);
     EXPECT_EQ(net.NetworkFileName, "mine.pon");
     EXPECT_EQ(net.CountIntersections(), 4);
-    EXPECT_THAT(host.log, testing::Contains("Load: Unrecognized File Format"));
+    EXPECT_THAT(host.log, testing::Contains(testing::StartsWith("Load: Unrecognized File Format ")));
 }
 
 TEST_F(NetworkFileTest, TheSampleNetworksAreSound) {

@@ -1,3 +1,4 @@
+#include "FileLock.h"
 #include "HCMWarnings.h"
 #include "NetworkBuilder.h"
 #include "NetworkFiles.h"
@@ -11,6 +12,7 @@ namespace {
 class Files : public testing::Test {
 protected:
     Files() {
+        TfrmTimeTracker().SetIsGlobalDisabled(true); // it would ask for a name
         window.Start();
         NetworkBuilder build(net);
         build.External(2, -1000, 0);
@@ -97,7 +99,21 @@ TEST_F(Files, OnlyAConfirmedSaveSetsTheFormatOfLaterOnes) {
     EXPECT_EQ(IniFile(folder / "copy.sim").ReadInteger("Simulation", "Seed"), 7);
 }
 
+TEST_F(Files, AnotherProgramsFileIsNotReplaced) {
+    PutFile(folder / "theirs.pon", "their work");
+    FileLock other;
+    ASSERT_TRUE(other.TryLock(folder / "theirs.pon"));
+    const ScriptedPrompts prompts{{mrOk, "", {folder / "theirs.pon"}, false, kSaveNetwork}, {mrOk}};
+    window.SaveAs(false);
+    EXPECT_EQ(FileContent(folder / "theirs.pon"), "their work");
+    EXPECT_TRUE(net.mNetworkIsChanged);
+    EXPECT_EQ(Title(), "Pontara 10");
+}
+
 TEST_F(Files, NamesFollowFromTheNetworks) {
+    EXPECT_EQ(WithExtension("Main St. 5", "pon"), "Main St. 5.pon");
+    EXPECT_EQ(WithExtension("town.PON", "pon"), "town.PON");
+    EXPECT_EQ(WithExtension("town.pon", "tf"), "town.tf");
     EXPECT_EQ(PartFileName(folder / "net-P03.pon"), folder / "net-P01.pon");
     PutFile(folder / "net-P01.pon", "");
     EXPECT_EQ(PartFileName(folder / "net.pon"), folder / "net-P02.pon");

@@ -5,7 +5,9 @@
 #include "PonMainFrm.h"
 #include "PonNetworkUnit.h"
 #include <gtest/gtest.h>
+#include <QApplication>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
 
@@ -215,6 +217,47 @@ TEST_F(MainWindow, ResultsOnTheMapGoTogether) {
     window.SetGridInfoBtns();
     for (const char* item : {"dxbNodeNumbers", "dxbZones", "dxbScoreBtn", "dxbNode"})
         EXPECT_FALSE(window.Item(item)->Down()) << item;
+}
+
+TEST_F(MainWindow, AnalysesOpenTheSheetThatFitsTheControl) {
+    TCNode& crossing = *net.NetNode(Stop);
+    const auto kinds = [&crossing] {
+        std::vector<eChildWindow> answer;
+        for (const HCMRequest request : {HCMRequest::HCM2010, HCMRequest::HCM6th, HCMRequest::HCM6thLegacy})
+            answer.push_back(HCMSheetFor(crossing, request).kind);
+        return answer;
+    };
+    const auto sign = [&crossing](SIM_UnsigAproachType type) {
+        for (const auto& approach : crossing.mApproachs)
+            if (approach) approach->mApproachUnsigType = type;
+    };
+    using Kinds = std::vector<eChildWindow>;
+    sign(UNSIGNAL_STOP);
+    EXPECT_EQ(kinds(), (Kinds{cwHCM2010AWSCForm, cwHCM6thAWSCForm, cwHCM6thAWSCForm}));
+    sign(UNSIGNAL_FREE);
+    EXPECT_EQ(kinds(), (Kinds{cwHCM2010TWSCForm, cwHCM6thTWSCForm, cwHCM6thTWSCForm}));
+    crossing.mUnsigNodeType = CIRCLE_CONTROLLER_TYPE;
+    EXPECT_EQ(kinds()[0], cwHCM2010RoundaboutPropertyForm);
+
+    window.DoSetCurrentI(West);
+    window.ShowHCMSheet(HCMRequest::HCM2010);
+    EXPECT_EQ(window.DoGetCurFormType(), cwHCM2010AutoForm);
+    EXPECT_EQ(HCMSheetFor(*net.NetNode(FirstBend), HCMRequest::HCM6th).kind, cwNone);
+}
+
+TEST_F(MainWindow, EnterReachesTheFocusedControl) {
+    QLineEdit edit(window.ChildFormPanel);
+    edit.show();
+    window.activateWindow();
+    edit.setFocus();
+    ASSERT_TRUE(window.isActiveWindow());
+    bool entered = false;
+    QObject::connect(&edit, &QLineEdit::returnPressed, [&entered] { entered = true; });
+    window.DoOpenPropertyForm(cwNodeEdit, West, 0, true, fvSidePanel);
+    edit.setFocus();
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r");
+    QApplication::sendEvent(&edit, &enter);
+    EXPECT_TRUE(entered);
 }
 
 TEST_F(MainWindow, KeysOpenWindowsBeforeAnybodyElseSeesThem) {

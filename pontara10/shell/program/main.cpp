@@ -3,6 +3,7 @@
 #include "EditorWindows.h"
 #include "Folders.h"
 #include "HcmEngines.h"
+#include "PictureStore.h"
 #include "PonMainFrm.h"
 #include "PonMapFrm.h"
 #include "PonSplashFrm.h"
@@ -47,14 +48,17 @@ int main(int argc, char** argv) {
     SetUsageLogging(start.usageLogging);
     if (start.usageLogging) Guarded(StartHelperProgram);
     QApplication::setApplicationDisplayName("");
-    QApplication::setApplicationName(start.simulation ? "Quillon 10" : "Pontara 10");
+    QApplication::setApplicationName("Pontara 10");
     AdoptSystemRegion();
     ApplySuiteStyle(application);
+    if (start.simulation) {
+        QMessageBox::information(nullptr, "Quillon 10", "The traffic simulation is not part of this version.");
+        return 1;
+    }
+    QApplication::setWindowIcon(Picture("pontara"));
     if (!EnginesArePresent()) return 1;
 
     auto* splash = new TfrmSplash; // ends itself
-    splash->SetImage(start.simulation ? TfrmSplash::imgQuillon : TfrmSplash::imgPontara);
-    splash->ShowProgressBar(!start.simulation);
     splash->show();
     splash->repaint();
 
