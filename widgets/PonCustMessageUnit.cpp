@@ -1,4 +1,5 @@
 #include "PonCustMessageUnit.h"
+#include "PictureStore.h"
 #include "StoredText.h"
 #include <QCheckBox>
 #include <QGuiApplication>
@@ -7,21 +8,20 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScreen>
-#include <QStyle>
 
 namespace {
 
 struct TypeLook {
     const char* caption;
-    QStyle::StandardPixmap icon;
+    const char* picture;
 };
 TypeLook LookOf(MessageType type) {
     switch (type) {
-    case mtWarning: return {"Warning", QStyle::SP_MessageBoxWarning};
-    case mtError: return {"Error", QStyle::SP_MessageBoxCritical};
-    case mtInformation: return {"Information", QStyle::SP_MessageBoxInformation};
-    case mtConfirmation: return {"Confirm", QStyle::SP_MessageBoxQuestion};
-    default: return {"", QStyle::SP_CustomBase};
+    case mtWarning: return {"Warning", "message-warning"};
+    case mtError: return {"Error", "message-error"};
+    case mtInformation: return {"Information", "message-information"};
+    case mtConfirmation: return {"Confirm", "message-question"};
+    default: return {"", ""};
     }
 }
 
@@ -40,9 +40,9 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDial
 
     auto* message = new QHBoxLayout;
     message->setSpacing(14);
-    if (look.icon != QStyle::SP_CustomBase) {
+    if (*look.picture) {
         auto* icon = new QLabel;
-        icon->setPixmap(style()->standardIcon(look.icon).pixmap(32, 32));
+        icon->setPixmap(Picture(look.picture).pixmap(QSize(32, 32), devicePixelRatioF()));
         message->addWidget(icon, 0, Qt::AlignTop);
     }
     auto* text = new QLabel(ShownText(prompt.text));

@@ -1,6 +1,7 @@
 #include "RecentFilesPage.h"
 #include <QHBoxLayout>
 #include <QPainter>
+#include <QShowEvent>
 #include <QStyledItemDelegate>
 
 namespace {
@@ -130,6 +131,10 @@ RecentFilesPage::RecentFilesPage(TRecentDocumentsController& recent, const Ribbo
     connect(bvgcRecentPaths, &RecentGallery::Chosen, this, &RecentFilesPage::BrowseFrom);
     connect(bvgcCurrentFolder, &RecentGallery::Chosen, this, &RecentFilesPage::BrowseFrom);
     bvgcLocations->setCurrentRow(Recent);
+}
+
+void RecentFilesPage::showEvent(QShowEvent* event) {
+    if (!event->spontaneous()) bvgcLocations->setCurrentRow(Recent);
 }
 
 void RecentFilesPage::ShowLocation(int row) {

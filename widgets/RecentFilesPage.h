@@ -36,6 +36,9 @@ signals:
     void FileChosen(const QString& path);
     void BrowseFrom(const QString& folder); // empty: where the program usually starts
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
     void ShowLocation(int row);
 

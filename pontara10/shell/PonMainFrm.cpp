@@ -238,7 +238,8 @@ bool TfrmPontaraMain::eventFilter(QObject* watched, QEvent* event) {
         Guarded([this] { ShowUserGuide(); });
         return true;
     }
-    if (!keyEvent || !isActiveWindow() || QApplication::activePopupWidget()) return QWidget::eventFilter(watched, event);
+    if (!keyEvent || !isActiveWindow() || QApplication::activePopupWidget() || backstage->isVisible())
+        return QWidget::eventFilter(watched, event);
     // A key passes through the focused widget first and climbs from there; the main window looks at it once, before.
     const QWidget* focused = QApplication::focusWidget();
     if (watched != (focused ? focused : this)) return QWidget::eventFilter(watched, event);
