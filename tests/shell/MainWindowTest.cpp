@@ -10,6 +10,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QTest>
 
 namespace {
 
@@ -250,7 +251,7 @@ TEST_F(MainWindow, EnterReachesTheFocusedControl) {
     edit.show();
     window.activateWindow();
     edit.setFocus();
-    ASSERT_TRUE(window.isActiveWindow());
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     bool entered = false;
     QObject::connect(&edit, &QLineEdit::returnPressed, [&entered] { entered = true; });
     window.DoOpenPropertyForm(cwNodeEdit, West, 0, true, fvSidePanel);
