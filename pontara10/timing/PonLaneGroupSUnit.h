@@ -145,6 +145,7 @@ private:
 
     void FindConstraint();
     void FindOverflow();
+    void FindSplitRequirement(TSplitReq& spltReq, int pass) const;
     void FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool bNotCalced) const;
     void FindDelays(DelayInfo& di);
     void FindReportMeasures(TMOEReportInfo& info, bool bDisconnect, bool bCalced);

@@ -240,6 +240,10 @@ int WeightedRate(int rate, const TSTimePlan& plan, const TSPhase& phase, const O
 } // namespace
 
 void TSLaneGroup::GetSplitReqd(TSplitReq& spltReq, int pass) {
+    Calculate([&] { FindSplitRequirement(spltReq, pass); });
+}
+
+void TSLaneGroup::FindSplitRequirement(TSplitReq& spltReq, int pass) const {
     const TSTimePlan& plan = *SPlan();
     const TSPhase* phase = DemandedPhase(*this, plan);
     if (!phase) return;

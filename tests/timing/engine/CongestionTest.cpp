@@ -50,6 +50,16 @@ TEST(Congestion, ShortLinksStarveTheNextSignalAndBlockTheOneBefore) {
                     "6 Info 0 NBT :   Capacity is reduced from 1845 vph to 642 vph.  v/c ratio is increased from 0.76 to 2.18.",
                     "6 Info 0 NBT :   Delay is increased by 52 s/veh."));
 
+    TGreenFlowPattern shown;
+    downstream.GetBlockingTime(1, SIM_50_TH_PERCENTILE, shown);
+    EXPECT_NEAR(shown.FindBeginPulse(), 635, 10); // from the last stored vehicle to the end of green
+    EXPECT_NEAR(shown.TotalTimeFlowRateOverBase(0), 300, 10);
+    downstream.GetBlockingTime(4, SIM_50_TH_PERCENTILE, shown);
+    EXPECT_TRUE(shown.OneIntervalWithNoFlowRate());
+    upstream.GetBlockingTime(3, SIM_50_TH_PERCENTILE, shown); // while the queue in front fills the link
+    EXPECT_GT(shown.TotalTimeFlowRateOverBase(0), 100);
+    EXPECT_LT(shown.TotalTimeFlowRateOverBase(0), 900);
+
     TSLaneGroup* blocking = nullptr;
     EXPECT_GT(upstream.BlockingReducedCap(blocking), 500);
     EXPECT_EQ(blocking, &downstream);
