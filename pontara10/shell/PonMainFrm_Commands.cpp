@@ -70,8 +70,10 @@ void TfrmPontaraMain::ConnectCommands() {
 
     On("miNew", [this] { NewNetwork(); });
     On("miOpen", [this] { OpenNetworkDialog(false); });
+    On("miOpenCombined", [this] { OpenNetworkDialog(true); });
     On("dxbSave", [this] { Save(); });
     On("dxbSaveAs", [this] { SaveAs(false); });
+    On("dxbSaveCombined", [this] { SaveAs(true); });
     On("dxbSavePart", [this] { SavePart(); });
     On("dxbMergeFile", [this] { MergeNetwork(); });
     for (int number = 1; number <= 6; ++number)

@@ -53,7 +53,7 @@ TEST_F(Files, DataFilesShareTheNetworkWithoutHoldingAllOfIt) {
     net.mNetworkIsChanged = true;
     {
         const ScriptedPrompts prompts{{mrOk, "", {folder / "shared"}, false, kSaveCombined}, {mrOk}};
-        window.SaveAs(true);
+        window.Item("dxbSaveCombined")->trigger();
     }
     EXPECT_TRUE(std::filesystem::exists(folder / "shared.csv"));
     EXPECT_THAT(Title(), testing::HasSubstr("town.pon"));
@@ -61,7 +61,7 @@ TEST_F(Files, DataFilesShareTheNetworkWithoutHoldingAllOfIt) {
     EXPECT_EQ(window.FFileType, 1); // the format of later saves
     {
         const ScriptedPrompts prompts{{mrNo}, {mrOk, "", {folder / "shared.csv"}}};
-        window.OpenNetworkDialog(true);
+        window.Item("miOpenCombined")->trigger();
     }
     EXPECT_THAT(Title(), testing::HasSubstr("shared.csv"));
     EXPECT_EQ(net.NetNode(1)->GetApproachName(4), "Main St");
