@@ -220,8 +220,11 @@ int32_t HHMMStrToMinutes(std::string_view text) {
 int32_t StrToMinutes(std::string_view text) {
     if (text.empty()) return -1;
     std::string time = UpperCase(text);
-    const bool am = RemoveDesignator(time, Regional().amText);
-    const bool pm = RemoveDesignator(time, Regional().pmText);
+    bool am = RemoveDesignator(time, Regional().amText), pm = RemoveDesignator(time, Regional().pmText);
+    if (!am && !pm) { // MinutesToTimeStr writes these in every region
+        am = RemoveDesignator(time, "am");
+        pm = RemoveDesignator(time, "pm");
+    }
 
     const auto separator = time.find(UpperCase(Regional().timeSeparator));
     const int32_t number = StrToIntLoose(time);

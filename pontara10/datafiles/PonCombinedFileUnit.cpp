@@ -3,6 +3,7 @@
 #include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
 #include "NetworkFileFormats.h"
+#include "PonApproachsUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
@@ -57,7 +58,7 @@ void TCombinedFile::WriteCombinedSection(int section) {
 
 bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
     const auto refuse = [&](const std::string& why) {
-        network.Host().Log("CSV Read", why + file.string());
+        network.Host().Log("CSV Read", why + FromDisplay(file.string()));
         return false;
     };
     if (!OpenRead(file)) return refuse("File Open Error with ");
@@ -65,28 +66,8 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
     const auto staging = std::make_unique<TTempDatTable>();
     NetTrans trans(network);
     try {
-        bool sections[kSections]{};
-        while (!Eof()) {
-            ReadLine();
-            const std::string line = UpperCase(GetCurLine());
-            for (const SectionLine& known : kSectionLines) {
-                if (line != known.line || (merge && !known.merges)) continue;
-                sections[known.section] = true;
-                ReadCombinedSection(known.section, merge, *staging);
-                break;
-            }
-        }
-        if (merge ? std::find(std::begin(sections), std::end(sections), true) == std::end(sections) : !sections[kNodes])
-            return refuse("Unrecognized File Format of ");
-        // What stands further down in the file may have made room for phases.
-        TLaneFile::DoTempDat(network, *staging);
-        TTimePlanFile::FinishPlans(network, *staging);
-        if (!merge) {
-            TTimePlanFile::FindMainStreets(network);
-            TLinkFile::LogLonelyNodes(network);
-            network.AddToNetworkCurChanges(NET_CHANGED_UNITS);
-        }
-        network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+        if (!ReadSections(merge, *staging)) return refuse("Unrecognized File Format of ");
+        FinishReading(merge, *staging);
     } catch (std::exception& error) {
         if (merge && network.IsLoaded()) {
             network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD); // there is a step, however little it did
@@ -97,6 +78,42 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
     }
     trans.end();
     return true;
+}
+
+// False when the file holds none of what is wanted.
+bool TCombinedFile::ReadSections(bool merge, TTempDatTable& staging) {
+    bool found = false;
+    while (!Eof()) {
+        ReadLine();
+        const std::string line = UpperCase(GetCurLine());
+        for (const SectionLine& known : kSectionLines) {
+            if (line != known.line || (merge && !known.merges)) continue;
+            found = found || merge || known.section == kNodes; // a network has nodes
+            ReadCombinedSection(known.section, merge, staging);
+            break;
+        }
+    }
+    return found;
+}
+
+void TCombinedFile::FinishReading(bool merge, const TTempDatTable& staging) {
+    // What stood further down in the file may have made room for phases.
+    TLaneFile::DoTempDat(network, staging);
+    TTimePlanFile::FinishPlans(network, staging);
+    bool changed = !merge;
+    for (const auto& node : network.nodes) {
+        if (!node || node->mNodeCurChanges.Empty()) continue;
+        changed = true;
+        ForEachApproach(*node, [](TSApproach& approach) {
+            approach.RepairValues();
+            ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.RepairValues(); });
+        });
+    }
+    if (changed) network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+    if (merge) return;
+    network.AddToNetworkCurChanges(NET_CHANGED_UNITS);
+    TTimePlanFile::FindMainStreets(network);
+    TLinkFile::LogLonelyNodes(network);
 }
 
 void TCombinedFile::ReadCombinedSection(int section, bool merge, TTempDatTable& staging) {
@@ -129,6 +146,13 @@ std::string TCombinedSection::Distance(int value) const {
 }
 int TCombinedSection::ReadDistance(const std::string& text) const {
     return StrToFixed(text, network.MetDec());
+}
+
+int TCombinedSection::ReadSpeed(const std::string& text) {
+    constexpr int kFastest = 1000;
+    const int speed = StrToIntLoose(text);
+    if (speed < 0 || speed > kFastest) ThrowRangeError("speed");
+    return speed;
 }
 
 // ---- the network's settings ----

@@ -20,7 +20,9 @@ public:
 
 private:
     void WriteCombinedSection(int section);
+    bool ReadSections(bool merge, TTempDatTable& staging);
     void ReadCombinedSection(int section, bool merge, TTempDatTable& staging);
+    void FinishReading(bool merge, const TTempDatTable& staging);
 
     TSNetwork& network;
 };
@@ -30,6 +32,8 @@ class TCombinedSection : public TSmartTextFile {
 public:
     TCombinedSection(TSNetwork& network, TTableType kind, std::vector<std::string> records = {});
     void SetRecordNames(int node, const std::string& zone);
+
+    static int ReadSpeed(const std::string& text);
 
 protected:
     std::string Distance(int value) const; // in the network's units

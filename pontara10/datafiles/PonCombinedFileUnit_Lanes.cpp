@@ -197,7 +197,10 @@ constexpr LaneRecord kRecords[] = {
     {"StLanes", [](Cell c) { return If(HasBay(c), Int(OverridableValue(c.approach.mFStorageLanes[Bay(c) == 1]))); },
      ReadStorageLanes},
     {"Grade", [](Cell c) { return If(IsMain(c), Int(c.approach.mGrade)); }, ApproachNumber<itGrade>},
-    {"Speed", [](Cell c) { return If(IsMain(c), Int(c.approach.mApproachSpeed)); }, ApproachNumber<itSpeed>},
+    {"Speed", [](Cell c) { return If(IsMain(c), Int(c.approach.mApproachSpeed)); },
+     [](Cell c) {
+         if (!c.text.empty()) c.approach.SetData(TCombinedSection::ReadSpeed(c.text), itSpeed);
+     }},
     {"Phase", [](Cell c) { return PhaseOf(c, SIM_PROTECTED); }, StageProtectedPhase, kPhasesOfGroup},
     {"PermPhase", [](Cell c) { return PhaseOf(c, SIM_PERMITTED); }, StagePhase<&TTempDat::permphases>, kPhasesOfGroup},
     {"LostTime", [](Cell c) { return If(c.node.IsSignal(), Tenths(c.group.GetLostTime10())); }, nullptr},

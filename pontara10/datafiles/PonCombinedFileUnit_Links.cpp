@@ -241,7 +241,7 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
     }
     if (text.empty()) return;
     switch (record.form) {
-    case Form::Number: return approach.SetData(StrToIntLoose(text), record.item);
+    case Form::Number: return approach.SetData(record.item == itSpeed ? ReadSpeed(text) : StrToIntLoose(text), record.item);
     case Form::Distance: return approach.SetData(StrToFixed(text, distances, record.least, false, record.most), record.item);
     case Form::Flag:
         Change(approach, dirLane);

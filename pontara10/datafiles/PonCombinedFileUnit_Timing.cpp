@@ -33,13 +33,10 @@ std::string ReferencePhases(const TSTimePlan& plan) {
 }
 void StageReferencePhases(const std::string& text, TTempDat& staged) {
     staged.refPhases = {};
-    std::string digits;
-    for (const char c : text)
-        if (c >= '0' && c <= '9') digits += c;
-    if (digits.size() % 2 != 0) digits.insert(0, 1, '0');
-    for (std::size_t at = 0, entry = 1; at < digits.size() && entry <= 4; at += 2)
-        if (const int phase = std::stoi(digits.substr(at, 2)); phase >= 1 && phase <= kMaxPhaseId)
-            staged.refPhases[entry++] = phase;
+    int entry = 0;
+    for (int unit = 1'000'000; unit > 0; unit /= 100)
+        if (const int phase = StrToIntLoose(text) / unit % 100; phase >= 1 && phase <= kMaxPhaseId)
+            staged.refPhases[++entry] = phase;
 }
 
 struct PlanSetting {

@@ -187,7 +187,7 @@ bool TSmartTextFile::RecordIsInScope(int node, std::string& text) {
 }
 
 void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int day) {
-    const std::string name = file.string();
+    const std::string name = FromDisplay(file.string());
     if (!OpenRead(file)) {
         LogData("Could not open file \"" + name + "\"");
         return;

@@ -113,13 +113,14 @@ void TSmartTextFile::WriteSection() {
 // ---- new records in an old file ----
 
 bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGroupBy groups) {
-    const std::string temporary = std::filesystem::path(file).replace_extension(".~dt").string();
+    const std::string name = FromDisplay(file.string());
+    const std::string temporary = FromDisplay(std::filesystem::path(file).replace_extension(".~dt").string());
     TSmartTextFile old(net, tableType);
     old.bWriteTiming = bWriteTiming;
     std::error_code problem;
     const bool exists = std::filesystem::exists(file, problem);
     if ((exists || problem) && !old.OpenRead(file)) {
-        LogData("Could not open file \"" + file.string() + "\"");
+        LogData("Could not open file \"" + name + "\"");
         return false;
     }
     if (!OpenWrite(file)) {
@@ -140,7 +141,7 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
         RaisePreparedException(error, "TSmartTextFile.WriteData");
     }
     if (Close()) return true;
-    net.Host().Log("Error", "Temporary File " + temporary + " can not be renamed to " + file.string() + "!");
+    net.Host().Log("Error", "Temporary File " + temporary + " can not be renamed to " + name + "!");
     return false;
 }
 

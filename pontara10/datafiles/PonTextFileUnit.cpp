@@ -38,8 +38,8 @@ bool TTextFile::OpenRead(const fs::path& name) {
     filename = name;
     auto stream = std::make_shared<Stream>();
     if (!ReadWhole(name, stream->content)) return false;
-    // Spreadsheets put a signature before what they save as UTF-8.
-    if (stream->content.starts_with("\xEF\xBB\xBF")) stream->position = 3;
+    constexpr std::string_view kUtf8 = "\xEF\xBB\xBF"; // some spreadsheets save so, and say it
+    if (stream->content.starts_with(kUtf8)) stream->content = FromDisplay(stream->content.substr(kUtf8.size()));
     strm = std::move(stream);
     bCSV = IsCSV(name);
     posStat = psHeader;

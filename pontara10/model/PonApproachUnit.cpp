@@ -38,10 +38,8 @@ void TCApproach::CreateFromFile(RecordReader& reader, int size) {
     reader.file.ReadString(mApproachName);
 }
 
-namespace {
-
-// What a damaged file may hold where others index or multiply with it.
-void RepairValues(ApproachBlock& approach) {
+void TCApproach::RepairValues() {
+    ApproachBlock& approach = *this;
     constexpr int kLongest = 1'000'000; // of any width, offset or radius
     if (approach.mAppSourceNodeId < 0 || approach.mAppSourceNodeId > kMaxNodeId) approach.mAppSourceNodeId = 0;
     if (approach.mReverseApproachId < 0 || approach.mReverseApproachId > 9) approach.mReverseApproachId = 0;
@@ -59,8 +57,6 @@ void RepairValues(ApproachBlock& approach) {
     for (PointInfo* point : {&approach.mBezierPoint1, &approach.mBezierPoint2}) LimitToWorld(*point);
 }
 
-} // namespace
-
 void TCApproach::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) {
     TCNode* node = reader.net.NetNode(mAppDestinNodeId);
     if (!node || mApproachId < 1 || mApproachId > 9 || mApproachId == 5) return reader.Drop("approach without its node");
@@ -68,7 +64,7 @@ void TCApproach::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader)
     const TCApproach* other = node->GetApproach(mApproachId);
     if (other && other->FindRightestDirection() != 0) return reader.Drop("a second approach in one place");
     mApproachNode = node;
-    RepairValues(*this);
+    RepairValues();
     if (!bLinkWeights) sinkWtFact.fill(100);
     mNewApproachLanesNumber = -1;
     if (!mHCM6thWorkZoneTotalApproachWidthChangedByUser) mHCM6thWorkZoneTotalApproachWidthInFeet = kNoWorkZoneWidth;

@@ -69,6 +69,7 @@ public:
     bool GetApproachFlag(SIM_ApproachFlagEnum flag) const { return (mApproachFlags >> flag & 1) != 0; }
     void SetApproachFlag(SIM_ApproachFlagEnum flag, int on);
     void UpdateToVer7();
+    void RepairValues(); // what a damaged file may hold where others index or multiply with it
     uint32_t CheckSum() const;
     bool AllowQuick(const TCApproach& other) const;
 

@@ -89,8 +89,10 @@ void InfluenceRightTurnLanes(LaneGroupBlock& group) {
     if (!group.mHCM6thRightTurnLaneInfluence_DidUserChange) group.mHCM6thRightTurnLaneInfluence = 1;
 }
 
-// What a damaged file may hold where others index or multiply with it.
-void RepairValues(LaneGroupBlock& group) {
+} // namespace
+
+void TCLaneGroup::RepairValues() {
+    LaneGroupBlock& group = *this;
     if (group.mDestinationNodeId < 0 || group.mDestinationNodeId > kMaxNodeId) group.mDestinationNodeId = 0;
     if (group.mDestinationApproachId < 0 || group.mDestinationApproachId > 9) group.mDestinationApproachId = 0;
     if (group.mLGSwitchPhase < 0 || group.mLGSwitchPhase > kMaxPhaseId) group.mLGSwitchPhase = 0;
@@ -108,8 +110,6 @@ void RepairValues(LaneGroupBlock& group) {
         *value = std::clamp(*value, -kMost, kMost);
     group.DetectTemplate = group.DetectTemplate.str();
 }
-
-} // namespace
 
 TCNode& TCLaneGroup::GetNode() const {
     return mLaneGroupApproach->Node();
@@ -136,7 +136,7 @@ void TCLaneGroup::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader
     if (!approach || mLaneGroupDirection < LN_U_TURN || mLaneGroupDirection > LN_RIGHT_TURN_2)
         return reader.Drop("lane group without its approach");
     mLaneGroupApproach = approach;
-    RepairValues(*this);
+    RepairValues();
     if (!approach->bLinkWeights) wtFact.fill(100);
     const int version = reader.net.mNetworkFileVersion;
     if (version < 41) {

@@ -40,6 +40,7 @@ public:
     uint32_t CheckSum() const;
     bool AllowQuick(const TCLaneGroup& other) const;
     void UpdateToVer7();
+    void RepairValues(); // see TCApproach
     void ConvertUnits(double speedFactor, double lengthFactor);
 
     // Phases

@@ -75,14 +75,14 @@ bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
 }
 
 void TfrmPontaraMain::ShowDataFileRead(const fs::path& file) {
-    DoSetStatus(file.string() + " File Read.", clGreen);
+    DoSetStatus(FromDisplay(file.string()) + " File Read.", clGreen);
 }
 
 // The network keeps its own file, and the folder of that one.
 void TfrmPontaraMain::DataFileWritten(const fs::path& file) {
     DoWriteRecentFiles(file.string());
     if (!network.NetworkFileName.empty()) FRecentDocumentsController.SetCurrentFileName(NetworkFile());
-    DoSetStatus(file.string() + " File Written.", clBlue);
+    DoSetStatus(FromDisplay(file.string()) + " File Written.", clBlue);
 }
 
 void TfrmPontaraMain::NewNetwork() {

@@ -17,6 +17,13 @@ TEST(Dates, AreReadInAnyUsualOrder) {
     for (const char* text : {"", "soon", "31/02/2021", "1/2"}) EXPECT_NEAR(TextToDate(text), Now(), 1e-3) << text;
 }
 
+TEST(Dates, GiveShortYearsTheirCentury) {
+    const int oldest = DecodeDateTime(Now()).year - 30;
+    for (const int year : {oldest, oldest + 31, oldest + 99})
+        EXPECT_EQ(DecodeDateTime(*ReadDateText("1/2/" + std::to_string(year % 100 + 100).substr(1))).year, year);
+    EXPECT_FALSE(ReadDateText("Main / Elm / 5th"));
+}
+
 TEST(Dates, CountDaysFromTheEndOf1899) {
     EXPECT_EQ(EncodeDateTime({1900, 1, 1}), 2);
     EXPECT_EQ(EncodeDateTime({2021, 3, 4, 12}), 44259.5);

@@ -4,6 +4,7 @@
 #include "IntegerValuesList.h"
 #include "PonGrapHelpUnit.h"
 #include "PonModelBase.h"
+#include "RegionalFormats.h"
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <numbers>
@@ -54,6 +55,13 @@ TEST(Helpers, ClockTimes) {
     EXPECT_EQ(MinutesToTimeStr(0), "12:00 am");
     EXPECT_EQ(MinutesToHHMMStr(615), "1015");
     EXPECT_EQ(HHMMStrToMinutes("1015"), 615);
+
+    // What one region writes, the others read.
+    const RegionalFormats former = Regional();
+    SetRegional({.amText = "vorm.", .pmText = "nachm."});
+    for (const int time : {0, 615, 1035}) EXPECT_EQ(StrToMinutes(MinutesToTimeStr(time)), time);
+    EXPECT_EQ(StrToMinutes("5:15 nachm."), 1035);
+    SetRegional(former);
 }
 
 TEST(Helpers, PhaseLists) {
