@@ -43,8 +43,9 @@ public:
     // Painting
     void InvalidateMapScenes(bool network, bool diagrams);
     void PaintMap();
-    const SIM_Scene* NetworkScene() const { return mNetworkScene.get(); }
-    int TimesDrawn() const { return timesDrawn; } // tells whether the scene has changed
+    void PaintNetwork(TMapPanel6& panel);         // the drawn network alone, in another window's view
+    int TimesDrawn() const { return timesDrawn; } // tells whether the drawn network has changed
+    Event<> OnPainted;
 
     // Printing
     void PrintMapWindow() override; // asks how first
@@ -121,6 +122,7 @@ private:
     bool DiagramsShowCalculation() const;
     void MeasureScenes(PaintDevice& device) const;
     void PaintPart(const QRect& part);
+    bool IsFar(double unitsPerPixel) const { return unitsPerPixel > (Net().mIsMetric ? 30 : 10); }
     void PaintBand(const QRect& band, uchar* pixels) const;
     void PrintPage(QPainter& canvas, TPrinterObject& printer);
     void MovePicture(QPoint pixels);

@@ -125,6 +125,20 @@ void TMapWnd::PaintMap() {
     }
     MapPanel1->FinishDraw();
     MapPanel1->FInvalid = false;
+    OnPainted.Fire();
+}
+
+void TMapWnd::PaintNetwork(TMapPanel6& panel) {
+    if (!mNetworkScene || panel.GetScle() <= 0) return; // the map will be painted, and the other window after it
+    {
+        MapCanvas canvas(panel);
+        canvas.painter.setRenderHint(QPainter::Antialiasing);
+        panel.mMapPanelImage.fill(QPainterDevice::ToColor(gNetworkTerrain.settings.colours[0][miBackground]));
+        gNetworkTerrain.SetFarLayers(*mNetworkScene, IsFar(panel.GetScle() / 4.0));
+        mNetworkScene->PaintScene(SceneWorld(canvas.world), canvas.device, RasterOp::Copy, NoColour);
+    }
+    panel.FinishDraw();
+    panel.FInvalid = false;
 }
 
 // The view moved over the same map: most of the picture stays, only the strips that came into view are painted.
@@ -141,8 +155,7 @@ void TMapWnd::MovePicture(QPoint pixels) {
 // allocations would cost more than the painting.
 void TMapWnd::PaintPart(const QRect& part) {
     constexpr int lowestBand = 64;
-    const double unitsPerPixel = painted.scale / 4.0;
-    gNetworkTerrain.SetFarLayers(*mNetworkScene, unitsPerPixel > (Net().mIsMetric ? 30 : 10));
+    gNetworkTerrain.SetFarLayers(*mNetworkScene, IsFar(painted.scale / 4.0));
     {
         QPainter painter(&painted.picture);
         QPainterDevice device(painter);

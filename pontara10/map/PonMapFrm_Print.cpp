@@ -83,6 +83,8 @@ void TMapWnd::PrintPage(QPainter& canvas, TPrinterObject& printer) {
     PaperDevice device(canvas);
     WorldInfo world = SetPrintMapping(*canvas.device(), printer);
     world.mWorldOutputHandle = &device;
+    // A preview's thinnest line is a pixel, which is several dots.
+    if (world.mWorldMinWidth == 0) world.mWorldMinWidth = static_cast<int>(1 / canvas.combinedTransform().m11());
     PaintMapForPrint(device, world, printer);
     TPrinterObject::Reset(canvas);
 }
@@ -134,7 +136,10 @@ void TMapWnd::PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, cons
     SIM_Scene network;
     gNetworkTerrain.MakeNetworkScene(network, true);
     const double unitsPerDot = double(world.mWorldToOutputDiv) / world.mWorldToOutputMul;
-    gNetworkTerrain.SetFarLayers(network, unitsPerDot > (Net().mIsMetric ? 4500.0 : 1500.0) / printer.mPrinterPixelsPerLogInch.y);
+    const bool far = unitsPerDot > (Net().mIsMetric ? 4500.0 : 1500.0) / printer.mPrinterPixelsPerLogInch.y;
+    gNetworkTerrain.SetFarLayers(network, far);
+    if (far && colours[miTraveledWay] == colours[miBackground]) // nothing would be left of the streets
+        network.GetLayer(std::to_string(miCurbLine))->mLayerIsHidden = !gNetworkTerrain.settings.visible[miCurbLine];
     network.PaintScene(SceneWorld(world), canvas, RasterOp::Copy, NoColour);
 
     // The screen keeps its own, in its colours.

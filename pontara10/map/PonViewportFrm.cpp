@@ -44,7 +44,9 @@ TfrmViewport::TfrmViewport(IMainWindow& main, TMapWnd& map) : MapPanel(new TMapP
         smallestView = _net.mIsMetric ? 20000 : 8000;
     };
     MapPanel->OnSetStatus = [this](eLineStat, const std::string&, Colour, bool) { ShowMode(); };
-    map.MapPanel1->installEventFilter(this);
+    mapPainted = map.OnPainted.Subscribe([this] {
+        if (shown != this->map.TimesDrawn()) Redraw(); // the map may just have moved
+    });
 }
 
 QToolButton* TfrmViewport::AddTool(const char* picture, const QString& hint, const std::function<void()>& action) {
@@ -86,22 +88,7 @@ void TfrmViewport::AddToViewport(const LineInfo& corners) {
 
 void TfrmViewport::Redraw() {
     shown = map.TimesDrawn();
-    const SIM_Scene* network = map.NetworkScene();
-    if (!network || MapPanel->GetScle() <= 0) return; // the map will be painted, and this after it
-    {
-        MapCanvas canvas(*MapPanel);
-        canvas.painter.setRenderHint(QPainter::Antialiasing);
-        MapPanel->mMapPanelImage.fill(QPainterDevice::ToColor(map.gNetworkTerrain.settings.colours[0][miBackground]));
-        network->PaintScene(SceneWorld(canvas.world), canvas.device, RasterOp::Copy, NoColour);
-    }
-    MapPanel->FinishDraw();
-    MapPanel->FInvalid = false;
-}
-
-// The map has been painted: if it shows a network drawn anew, so does this window.
-bool TfrmViewport::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Paint && shown != map.TimesDrawn()) Guarded([this] { Redraw(); });
-    return QWidget::eventFilter(watched, event);
+    map.PaintNetwork(*MapPanel);
 }
 
 void TfrmViewport::wheelEvent(QWheelEvent* event) {

@@ -16,7 +16,6 @@ public:
     QToolButton *sbZoomAll, *sbZoomIn, *sbZoomOut, *sbHand, *sbZoomWin, *sbZoomScale, *sbPin;
 
 protected:
-    bool eventFilter(QObject* watched, QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
 
 private:
@@ -27,4 +26,5 @@ private:
     TMapWnd& map;
     TSNetwork& _net;
     int shown = 0; // the map's TimesDrawn
+    Subscription mapPainted;
 };

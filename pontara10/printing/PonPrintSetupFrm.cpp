@@ -9,6 +9,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFontDialog>
+#include <QFontInfo>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -48,10 +49,11 @@ TPrintingSetup::TPrintingSetup(QWidget* owner) : QDialog(owner) {
     page->addWidget(BuildTexts("Header", 0), 0, 0, 1, 2);
     page->addWidget(BuildTexts("Footer", 4), 1, 0, 1, 2);
     auto* font = new QHBoxLayout;
-    font->addWidget(Button("&Font", "The font of the header and the footer", [this] { FontButton(); }));
+    font->setSpacing(8);
+    font->addWidget(Button("Font", "The font of the header and the footer", [this] { FontButton(); }));
     font->addWidget(fontPanel = SunkenPanel(220), 1);
     page->addLayout(font, 2, 0, 1, 2);
-    page->addWidget(colorPrinter = new QCheckBox("&Color Printer"), 3, 0, 1, 2);
+    page->addWidget(colorPrinter = new QCheckBox("Color Printer"), 3, 0, 1, 2);
     page->addWidget(mapGroup = BuildMapScale(), 4, 0, 1, 2);
     page->addWidget(timeSpaceGroup = BuildTimeSpaceScale(), 5, 0, 1, 2);
     BuildButtons(*page);
@@ -82,13 +84,13 @@ QGroupBox* TPrintingSetup::BuildMapScale() {
     zoom->setIcon(Picture("zoom-scale"));
     zoom->setToolTip("Zoom Scale [Shift]+[S]");
     connect(zoom, &QToolButton::clicked, this, [this] { Guarded([this] { ZoomScaleClick(); }); });
-    row->addWidget(SFixed = new QRadioButton("Fi&xed"));
+    row->addWidget(SFixed = new QRadioButton("Fixed"));
     row->addWidget(scalePanel = SunkenPanel(90));
     row->addWidget(zoom);
     row->addSpacing(18);
-    row->addWidget(SWidth = new QRadioButton("Fit &Width"));
+    row->addWidget(SWidth = new QRadioButton("Fit Width"));
     row->addSpacing(18);
-    row->addWidget(SHeight = new QRadioButton("Fit &Height"));
+    row->addWidget(SHeight = new QRadioButton("Fit Height"));
     row->addStretch();
     return group;
 }
@@ -96,13 +98,13 @@ QGroupBox* TPrintingSetup::BuildMapScale() {
 QGroupBox* TPrintingSetup::BuildTimeSpaceScale() {
     auto* group = new QGroupBox("Vertical Scale");
     auto* rows = new QGridLayout(group);
-    rows->addWidget(fitOn = new QRadioButton("F&it on"), 0, 0);
+    rows->addWidget(fitOn = new QRadioButton("Fit on"), 0, 0);
     rows->addWidget(pages = new TRangeEdit, 0, 1);
     rows->addWidget(new QLabel("Page(s)"), 0, 2);
-    rows->addWidget(verticalFixed = new QRadioButton("Fi&xed"), 1, 0);
+    rows->addWidget(verticalFixed = new QRadioButton("Fixed"), 1, 0);
     rows->addWidget(verticalScale = new TRangeEdit, 1, 1);
     rows->addWidget(verticalUnit = new QLabel, 1, 2);
-    rows->addWidget(expandShortBlocks = new QCheckBox("&Expand Short Blocks"), 2, 0, 1, 3);
+    rows->addWidget(expandShortBlocks = new QCheckBox("Expand Short Blocks"), 2, 0, 1, 3);
     rows->setColumnStretch(2, 1);
     pages->SetRange(1, 10);
     verticalScale->SetRange(50, 10000);
@@ -112,9 +114,10 @@ QGroupBox* TPrintingSetup::BuildTimeSpaceScale() {
 
 void TPrintingSetup::BuildButtons(QGridLayout& page) {
     auto* buttons = new QHBoxLayout;
+    buttons->setSpacing(8);
     buttons->addWidget(Button("Print Set&up", "Printer, paper and orientation", [this] { PrintSetup1_Click(); }));
     buttons->addStretch();
-    buttons->addWidget(Button("Pre&view", "See the page before it is printed", [this] { done(mrYes); }));
+    buttons->addWidget(Button("Preview", "See the page before it is printed", [this] { done(mrYes); }));
     auto* print = Button("&Print", "Print with these settings", [this] { done(mrOk); });
     print->setDefault(true);
     buttons->addWidget(print);
@@ -180,9 +183,16 @@ void TPrintingSetup::ShowFont() {
 }
 
 void TPrintingSetup::FontButton() {
+    // The dialog lists what is installed: a stored font may be another one's stand-in there.
+    const QFont stored = edited.Font();
+    const QString installed = QFontInfo(stored).family();
+    QFont font = stored;
+    font.setFamilies({installed});
     bool chosen = false;
-    const QFont font = QFontDialog::getFont(&chosen, edited.Font(), this, "Font");
-    if (chosen) edited.SetFont(font);
+    font = QFontDialog::getFont(&chosen, font, this, "Font");
+    if (!chosen) return;
+    if (font.family() == installed) font.setFamilies({stored.family()});
+    edited.SetFont(font);
     ShowFont();
 }
 

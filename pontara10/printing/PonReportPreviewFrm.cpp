@@ -51,10 +51,8 @@ TReportPreview::TReportPreview(QWidget* owner)
     next = AddButton(*row, ">>", "Next page", [this] { ShowPage(mCurShowPage + 1); });
     last = AddButton(*row, ">|", "Last page", [this] { ShowPage(mPreviewMaxShowPage); });
     for (QPushButton* button : {first, previous, next, last}) button->setFixedWidth(38);
-    auto* zoom = new QLabel("&Zoom:");
-    zoom->setBuddy(zoomBox);
     row->addSpacing(12);
-    row->addWidget(zoom);
+    row->addWidget(new QLabel("Zoom:"));
     row->addWidget(zoomBox);
     row->addStretch();
     AddButton(*row, "&Print", "Print all pages", [this] {

@@ -66,6 +66,25 @@ TEST_F(MapPrint, TheMiddleOfTheViewIsPrintedAtAFixedScaleOrFitted) {
     }
 }
 
+TEST_F(MapPrint, AHundredFeetAreAnInchOnPaper) {
+    const QImage page = Preview(); // 100 pixels to the inch
+    int left = page.width(), right = 0;
+    for (int y = 500; y < 600; ++y) // Main St: 600 feet through the middle, the frame 50 pixels from the edges
+        for (int x = 60; x < page.width() - 60; ++x)
+            if (page.pixelColor(x, y) != Qt::white) {
+                left = std::min(left, x);
+                right = std::max(right, x);
+            }
+    EXPECT_NEAR(left, 425 - 300, 1);
+    EXPECT_NEAR(right, 425 + 300, 1);
+}
+
+TEST_F(MapPrint, StreetsShowOnPaperFromAnyDistance) {
+    map.MapPanel1->SetPos({-40000, 30000, 0}, 400); // 10,000 feet to the inch; the paper and the streets are white
+    const QImage page = Preview();
+    EXPECT_NE(page.pixelColor(425, 550), Qt::white);
+}
+
 TEST_F(MapPrint, ThePageNamesWhatTheMapShows) {
     EXPECT_EQ(map.GetMapCaption(), "Pontara Map");
     net.NetworkFileName = "/jobs/Town.pon";

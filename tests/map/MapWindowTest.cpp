@@ -334,7 +334,6 @@ TEST_F(MapWindow, TheMapIsTurnedClockwiseAndNeverLeavesTheWorld) {
 }
 
 TEST_F(MapWindow, AViewPortShowsItsFrameAndFollowsEdits) {
-    panel.grab(); // the map has been painted once
     TfrmViewport view(main, map);
     view.setAttribute(Qt::WA_DeleteOnClose, false);
     view.show();
@@ -345,9 +344,13 @@ TEST_F(MapWindow, AViewPortShowsItsFrameAndFollowsEdits) {
     EXPECT_EQ(view.MapPanel->GetPoint(), (PointInfo{-600, 200, 0}));
 
     const QImage before = view.MapPanel->mMapPanelImage.copy();
-    DrawCrossing();
-    panel.grab();
+    DrawCrossing(); // on a map that may be covered by a sheet
     EXPECT_NE(view.MapPanel->mMapPanelImage, before);
+
+    const QImage near = view.MapPanel->mMapPanelImage.copy();
+    panel.DoZoomScale(200); // so far away that the map leaves out all lines
+    view.Redraw();
+    EXPECT_EQ(view.MapPanel->mMapPanelImage, near);
 }
 
 } // namespace

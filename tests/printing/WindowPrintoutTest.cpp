@@ -103,7 +103,7 @@ TEST(PrintSetup, StoresWhatIsPrintedAndForgetsWhatIsCancelled) {
     const auto edit = [](const char* end) {
         InDialog<TPrintingSetup>([end](TPrintingSetup& dialog) {
             dialog.findChildren<QComboBox*>().first()->setEditText("Our Town");
-            Button(dialog, "Fit &Height")->click();
+            Button(dialog, "Fit Height")->click();
             Button(dialog, end)->click();
         });
     };
@@ -113,11 +113,11 @@ TEST(PrintSetup, StoresWhatIsPrintedAndForgetsWhatIsCancelled) {
     EXPECT_EQ(info.Header[0], "%title%");
     EXPECT_FALSE(network.Exists());
 
-    for (const char* end : {"&Print", "Pre&view"}) {
+    for (const char* end : {"&Print", "Preview"}) {
         edit(end);
         TPrintingSetup setup(nullptr);
         EXPECT_TRUE(setup.ShowPrintingSetup(info, network, false, scale));
-        EXPECT_EQ(setup.mIsPrintPreview, end == std::string("Pre&view"));
+        EXPECT_EQ(setup.mIsPrintPreview, end == std::string("Preview"));
         EXPECT_EQ(info.mMapScale, msFitVert);
         EXPECT_EQ(network.ReadString("Printing60", "Header0"), "Our Town");
     }
@@ -131,8 +131,8 @@ TEST(PrintSetup, KeepsTheOptionsOfATimeSpaceDiagram) {
     InDialog<TPrintingSetup>([](TPrintingSetup& dialog) {
         for (QLineEdit* edit : dialog.findChildren<QLineEdit*>())
             if (auto* number = dynamic_cast<TRangeEdit*>(edit); number && number->Maximum() == 10) number->SetValue(3);
-        Button(dialog, "F&it on")->click();
-        Button(dialog, "&Color Printer")->click();
+        Button(dialog, "Fit on")->click();
+        Button(dialog, "Color Printer")->click();
         Button(dialog, "&Print")->click();
     });
     EXPECT_TRUE(TPrintingSetup(nullptr).ShowPrintingSetup(info, network, true, options));
