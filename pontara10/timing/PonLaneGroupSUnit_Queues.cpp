@@ -149,10 +149,6 @@ void TSLaneGroup::FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool
             length = MulChk(length, 100) / (use * mLaneGroupLanesNumber);
         lengths.maxQueues[pass] = grows ? -length : length;
     }
-    // Platoons and actuated greens may suit the busy scenario better than the average one: nineteen of twenty queues are no
-    // shorter than half of them for it.
-    if (!lengths.metered && std::abs(lengths.maxQueues[1]) < std::abs(lengths.maxQueues[0]))
-        lengths.maxQueues[1] = lengths.maxQueues[0];
 }
 
 // ---- scenarios ----

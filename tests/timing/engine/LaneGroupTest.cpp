@@ -41,18 +41,6 @@ TEST(LaneGroup, OneLaneUnderPretimedControl) {
     EXPECT_NEAR(n1.through("EB").HCM_Delay, 26.41, 0.01);
 }
 
-// The average cycle leaves 20 s of green, the busy one 80 s.
-TEST(LaneGroup, BusyCyclesHaveNoShorterQueues) {
-    N1 n1;
-    n1.plan().mTimePlanControlType = ACT_COORDINATED_CONTROLLER_TYPE;
-    n1.phase(2).actinfo[SIM_50_TH_PERCENTILE].nActualSplit10 = 240;
-    n1.phase(2).actinfo[SIM_90_TH_PERCENTILE].nActualSplit10 = 840;
-    n1.through("NB").mLGTotalVolume = 500;
-    const auto queues = n1.through("NB").CalcQueueInfo(false, false);
-    EXPECT_GT(queues.maxQueues[0], 100);
-    EXPECT_EQ(queues.maxQueues[1], queues.maxQueues[0]);
-}
-
 TEST(LaneGroup, RightTurnsShareTheThroughLanesEvenly) {
     N1 n1;
     NetTrans trans(n1.net);
