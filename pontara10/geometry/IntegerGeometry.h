@@ -52,6 +52,8 @@ struct LineInfo {
     int32_t delX = 0, delY = 0, delZ = 0; // these and the lengths stand after CalcLineInfo
     int32_t length = 0;                   // in the plane
     int32_t length3d = 0;
+
+    bool operator==(const LineInfo& other) const { return p1 == other.p1 && p2 == other.p2; }
 };
 
 // The part of the world that a device shows: device units = world units * Mul / Div.

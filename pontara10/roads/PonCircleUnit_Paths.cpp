@@ -14,9 +14,7 @@ double Wrapped(double angle) {
 } // namespace
 
 void TCircle::CalcCurves(bool force) {
-    bool needed = force || bDirty;
-    for (int d = 1; d <= 9 && !needed; ++d) needed = GetLink(d) && NeedsPass(d, false);
-    if (!needed) return;
+    if (!force && !IsTouched()) return;
     for (int a = 1; a <= 9; ++a) {
         mCircleExitLanesNumber[a] = mIdleExitRightLanes[a] = 0;
         if (TLink* exit = GetLink(a) ? GetReverseLink(a) : nullptr) CountExitLanes(a, *exit);
@@ -60,10 +58,11 @@ bool TCircle::ConnectApproach(int i) {
             group.mLaneGroupVolume == 0)
             continue;
 
-        // Where the exit comes before the next entry, the path leaves right after its entry curve.
+        // The path leaves right after its entry curve where the exit lies behind the next entry, or behind the path's own:
+        // it would go once around.
         const double toExit = Wrapped(mEntryPointArcAngle[i] - mExitPointArcAngle[e]);
         const double toEntry = Wrapped(mEntryPointArcAngle[i] - mEntryPointArcAngle[e]);
-        const bool straightOut = toExit > toEntry && toEntry > 0;
+        const bool straightOut = toEntry > 0 && (toExit > toEntry || toExit < 0);
         const auto connect = [&](int exitLane, int circleLane, int lane) {
             AddCirclePathCurve(*exit, exitLane, straightOut ? -1 : circleLane, circleLane, movement, lane, source);
         };

@@ -56,6 +56,7 @@ public:
     virtual StationInfo maxCurveOffset() const { return {}; }
     int GetStraightLinkStation(const PointInfo& point) const;
     int GetStraightLinkLength() const;
+    bool HasRoomForMarkings() const { return mLinkLength > 0; } // else the intersections at its ends overlap
     bool IsLevelLink() const { return mLeftCurbAtUpNode.z == mLeftCurbAtDownNode.z; }
 
     // Stop bar, crosswalk, detectors

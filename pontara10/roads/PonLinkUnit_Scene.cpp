@@ -49,6 +49,7 @@ void TLink::AddLinkToScene(SIM_Scene& scene, bool back, int z) const {
         JoinSurfaces(scene);
         return;
     }
+    if (!HasRoomForMarkings()) return;
     const auto line = [&](eMapItem item, const PointInfo& from, const PointInfo& to) {
         scene.AddLine(layers[item], LayerColour, sizes[item], from, to);
     };
@@ -75,10 +76,10 @@ void TLink::AddLinkToScene(SIM_Scene& scene, bool back, int z) const {
 
 // Rounding may leave a gap to the surfaces of the nodes and of channelised turns.
 void TLink::JoinSurfaces(SIM_Scene& scene) const {
-    constexpr int kWidth = 10;
+    const int width = 10 * Terrain().adjust;
     for (const auto& [a, b] : {std::pair{8, 7}, {6, 5}, {11, 0}, {1, 2}}) {
         const PointInfo &from = mOutlinePnts[a], &to = mOutlinePnts[b];
-        if (from.x != to.x || from.y != to.y) scene.AddLine(Terrain().mLayers[miTraveledWay], LayerColour, kWidth, from, to);
+        if (from.x != to.x || from.y != to.y) scene.AddLine(Terrain().mLayers[miTraveledWay], LayerColour, width, from, to);
     }
 }
 
@@ -139,6 +140,10 @@ void TLink::AddLinkDetailsToScene(SIM_Scene& scene, bool back, int z) {
     if (back) return;
     if (z == node.mNodeElevation && mLinkLanesNumberAtExit > 0 && node.kind != DrawnKind::Circle) AddFreeLeftCurb(scene);
     if (z == mLinkElevation) {
+        if (ShowsName(z)) AddStreetNameToScene(scene);
+        if (terrain.hooks) terrain.hooks->DrawVolumeDiagram(*this, scene);
+    }
+    if (z == mLinkElevation && HasRoomForMarkings()) {
         const TCNode& stored = *node.mTCNode;
         if (visible[miDetectors])
             for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
@@ -148,8 +153,6 @@ void TLink::AddLinkDetailsToScene(SIM_Scene& scene, bool back, int z) {
                     if (GetDetectorLine(lane, detector.mDetectorPosition, detector.mDetectorSize, line))
                         AddDetectorToScene(scene, mLanes[lane]->mWidth, line);
                 }
-        if (ShowsName(z)) AddStreetNameToScene(scene);
-        if (terrain.hooks) terrain.hooks->DrawVolumeDiagram(*this, scene);
         if (mLinkApproach->TWLTL == 0 && stored.IsIntersectionOrBend() && mLinkLanesNumberAtExit > 0 &&
             reverse->mLinkLanesNumberAtExit > 0)
             scene.AddLine(terrain.mLayers[miCenterLine], LayerColour, terrain.settings.sizes[miCenterLine],

@@ -14,19 +14,27 @@ template <typename Step> void SIM_NetworkTerrain::ForEachDrawn(Step step) const 
         if (TNode* node = mNodes[id].get()) step(*node);
 }
 
+namespace {
+
+DrawnKind KindOf(const TCNode& node) {
+    if (!node.IsIntersectionOrBend()) return DrawnKind::Plain;
+    if (node.IsBend()) return DrawnKind::Bend;
+    if (node.IsSignal()) return DrawnKind::Signalised;
+    return node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE ? DrawnKind::Circle : DrawnKind::Unsignalised;
+}
+
+} // namespace
+
 std::unique_ptr<TNode> SIM_NetworkTerrain::MakeDrawnNode(const TCNode& node) {
     const int id = node.mNodeId;
     std::unique_ptr<TNode> drawn;
-    if (!node.IsIntersectionOrBend())
-        drawn = std::make_unique<TNode>(*this, id);
-    else if (node.IsBend())
-        drawn = std::make_unique<TBend>(*this, id);
-    else if (node.IsSignal())
-        drawn = std::make_unique<TSignalized>(*this, id);
-    else if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE)
-        drawn = std::make_unique<TCircle>(*this, id);
-    else
-        drawn = std::make_unique<TUnsig>(*this, id);
+    switch (KindOf(node)) {
+    case DrawnKind::Plain: drawn = std::make_unique<TNode>(*this, id); break;
+    case DrawnKind::Bend: drawn = std::make_unique<TBend>(*this, id); break;
+    case DrawnKind::Signalised: drawn = std::make_unique<TSignalized>(*this, id); break;
+    case DrawnKind::Circle: drawn = std::make_unique<TCircle>(*this, id); break;
+    case DrawnKind::Unsignalised: drawn = std::make_unique<TUnsig>(*this, id); break;
+    }
     drawn->UpdateNode();
     return drawn;
 }
@@ -50,11 +58,11 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     ForEachDrawn([](TNode& node) { node.SetMedian3(); });
     ForEachDrawn([](TNode& node) { node.CalcAnglePoints(); });
     ForEachDrawn([](TNode& node) { node.SetCrosswalk(true); });
-    ForEachDrawn([](TNode& node) { node.MakeLanePaths(); });
+    ForEachDrawn([](TNode& node) { node.MakeLanePaths(true); });
     ForEachDrawn([](TNode& node) { node.CheckRTIslands(); });
     ForEachDrawn([](TNode& node) {
         node.CalcCurves(true);
-        node.CalcOutlinePts();
+        node.CalcOutlinePts(true);
     });
     ForEachDrawn([](TNode& node) {
         if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
@@ -96,20 +104,31 @@ namespace {
 
 constexpr ChangeEnumsSet kReshapes{dirVol, dirLane, dirSetPhases, dirNewInt, dirLoad, dirSetLGs};
 
+// Where nothing is controlled, a street has the lanes that reach it, by however many bends they come.
+bool HasOtherLanes(const TNode& drawn, const TCNode& node) {
+    for (int d = 1; d <= 9 && !node.IsIntersection(); ++d)
+        if (const TLink* link = drawn.GetLink(d); link && link->mLinkMainLanesNumber != node.GetLinkMainLanesNumber(d, false))
+            return true;
+    return false;
+}
+
 // Nodes whose drawing a transaction's changes touch: their own, their neighbours', and those that share a plan with them.
 std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerrain& terrain) {
     std::vector<bool> redraw(static_cast<std::size_t>(network.mMaxNodeId) + 1);
     std::vector<const TCTimePlan*> plans;
+    const auto reshaped = [&terrain](const TCNode* node) {
+        if (!node) return false;
+        const TNode* drawn = terrain.DrawnNode(node->mNodeId);
+        return node->mNodeChangedFlags.HasAny(kReshapes) || !drawn || drawn->kind != KindOf(*node) ||
+               HasOtherLanes(*drawn, *node);
+    };
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         const TCNode* node = network.NetNode(id);
         if (!node) continue;
-        bool touched = node->mNodeChangedFlags.HasAny(kReshapes);
-        for (int d = 1; d <= 9 && !touched; ++d) {
-            const TCNode* adjacent = network.NetNode(node->GetAdjacentNodeId(d));
-            touched = adjacent && adjacent->mNodeChangedFlags.HasAny(kReshapes);
-        }
+        bool touched = reshaped(node);
+        for (int d = 1; d <= 9 && !touched; ++d) touched = reshaped(network.NetNode(node->GetAdjacentNodeId(d)));
         if (touched && node->Plan() && node->Plan()->mTimePlanNodeNumber > 1) plans.push_back(node->Plan());
-        redraw[static_cast<std::size_t>(id)] = touched || !terrain.DrawnNode(id);
+        redraw[static_cast<std::size_t>(id)] = touched;
     }
     for (const TCTimePlan* plan : plans)
         for (const int id : plan->NodeIds()) redraw[static_cast<std::size_t>(id)] = true;
@@ -140,28 +159,54 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
     };
     ForEachDrawn([](TNode& node) { node.UpdateReferences(); });
     FindLowest();
-    forDirty([](TNode& node) { node.AddElevation(); });
-    ForEachDrawn([](TNode& node) { node.SetMedian2(false); });
+    UpdateElevations();
+    SpreadOverStreets();
     forDirty([](TNode& node) { node.SetMedian3(); });
     forDirty([](TNode& node) { node.CalcAnglePoints(); });
     ForEachDrawn([](TNode& node) { node.SetCrosswalk(false); });
-    forDirty([](TNode& node) { node.MakeLanePaths(); });
-    forDirty([](TNode& node) { node.CheckRTIslands(); });
+    ForEachDrawn([](TNode& node) { node.MakeLanePaths(false); });
+    ForEachDrawn([](TNode& node) { node.CheckRTIslands(); });
     ForEachDrawn([](TNode& node) { node.CalcCurves(false); });
-    forDirty([](TNode& node) { node.CalcOutlinePts(); });
+    ForEachDrawn([](TNode& node) { node.CalcOutlinePts(false); });
     MarkForRedrawing();
     ForEachDrawn([](TNode& node) {
         if (!node.mNeedsRedrawing) return;
-        for (const auto& link : node.mNodeLinks)
-            if (const TNode* upstream = link ? link->UpstreamNode() : nullptr; upstream && upstream->bDirty)
-                link->CalcOutlinePts();
         for (const auto& approach : node.mTCNode->mApproachs)
             if (approach) approach->UpdateSourceNodeAppReceivingLanes();
     });
-    forDirty([](TNode& node) {
-        if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
+    ForEachDrawn([](TNode& node) { // lanes lead to the heads, so a neighbour's shape counts
+        if (node.kind == DrawnKind::Signalised && node.IsTouched()) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
     });
     formerHeadData.clear();
+}
+
+// A street that moves away from below another one, or under it, changes the height at which that one is drawn.
+void SIM_NetworkTerrain::UpdateElevations() {
+    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id) {
+        if (!mNodes[id]) continue;
+        const auto before = mNodes[id]->DrawnHeights();
+        mNodes[id]->AddElevation();
+        if (!mNodes[id]->bDirty && mNodes[id]->DrawnHeights() != before) Redraw(id);
+    }
+}
+
+void SIM_NetworkTerrain::Redraw(int id) {
+    mNodes[id] = MakeDrawnNode(*mNetwork->NetNode(id));
+    mNodes[id]->bDirty = true;
+    mNodes[id]->AddElevation();
+}
+
+// The lanes of one end shift the whole street, so that the corners at its other end are others.
+void SIM_NetworkTerrain::SpreadOverStreets() {
+    std::vector<int> shifted;
+    do {
+        shifted.clear();
+        ForEachDrawn([](TNode& node) { node.SetMedian2(false); });
+        ForEachDrawn([&shifted](TNode& node) {
+            if (!node.bDirty && node.StreetsHaveShifted()) shifted.push_back(node.mNodeId);
+        });
+        for (const int id : shifted) Redraw(id);
+    } while (!shifted.empty());
 }
 
 // Corners and lane paths of a node reach into the drawing of its neighbours' neighbours.

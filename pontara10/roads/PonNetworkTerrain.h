@@ -101,6 +101,9 @@ private:
     void KeepHeadData(bool samePlans);
     std::unique_ptr<TNode> MakeDrawnNode(const TCNode& node);
     void FindLowest();
+    void UpdateElevations();
+    void SpreadOverStreets();
+    void Redraw(int node);
     void MarkForRedrawing();
     void FindLayers(const SIM_Scene& scene);
     void PlaceStreetNames();

@@ -2,6 +2,7 @@
 #include "PonApproachIds.h"
 #include "PonCurveUnit.h"
 #include "PonSignalUnit.h"
+#include <tuple>
 
 namespace {
 
@@ -166,6 +167,12 @@ bool TNode::NeedsPass(int d, bool force) const {
     return force || bDirty || (upstream && upstream->bDirty);
 }
 
+bool TNode::IsTouched() const {
+    for (int d = 1; d <= 9; ++d)
+        if (GetLink(d) && NeedsPass(d, false)) return true;
+    return bDirty;
+}
+
 void TNode::SetMedian2(bool force) {
     for (int d = 1; d <= 9; ++d)
         if (GetLink(d) && NeedsPass(d, force)) GetLink(d)->SetMedian2();
@@ -176,27 +183,54 @@ void TNode::SetMedian3() {
         if (link) link->SetMedian3();
 }
 
+bool TNode::StreetsHaveShifted() {
+    bool shifted = false;
+    for (int d = 1; d <= 9; ++d) {
+        TLink* link = GetLink(d);
+        if (!link || !NeedsPass(d, false)) continue;
+        const auto place = [link] {
+            return std::tuple(link->GetLinkDraftEntryLine(), link->GetLinkDraftExitLine(), link->mLinkExitRightCurbeOffset,
+                              link->mLinkEntryRightCurbeOffset);
+        };
+        const auto before = place();
+        link->SetMedian3();
+        link->SetWidth();
+        shifted |= place() != before;
+    }
+    return shifted;
+}
+
 void TNode::SetCrosswalk(bool force) {
     for (int d = 1; d <= 9; ++d)
         if (GetLink(d) && NeedsPass(d, force)) GetLink(d)->SetCrosswalk();
 }
 
-void TNode::MakeLanePaths() {
-    for (const auto& link : mNodeLinks)
-        if (link) link->MakeLinkLanePaths();
+void TNode::MakeLanePaths(bool force) {
+    for (int d = 1; d <= 9; ++d)
+        if (GetLink(d) && NeedsPass(d, force)) GetLink(d)->MakeLinkLanePaths();
 }
 
-void TNode::CalcOutlinePts() {
-    for (const auto& link : mNodeLinks)
-        if (link) link->CalcOutlinePts();
+void TNode::CalcOutlinePts(bool force) {
+    for (int d = 1; d <= 9; ++d)
+        if (GetLink(d) && NeedsPass(d, force)) GetLink(d)->CalcOutlinePts();
+}
+
+IndexedArray<int32_t, 0, 9> TNode::DrawnHeights() const {
+    IndexedArray<int32_t, 0, 9> heights{};
+    heights[0] = mNodeElevation;
+    for (int d = 1; d <= 9; ++d)
+        if (const TLink* link = GetLink(d)) heights[d] = link->mLinkElevation;
+    return heights;
 }
 
 void TNode::AddElevation() {
     bool raised = false, changed = false;
     TIntegerValuesSortedList& heights = mTerrain.mElevationsList;
+    mNodeElevation = mNodePoint.z;
     for (int d = 1; d <= 9; ++d) {
         TLink* link = GetLink(d);
         if (!link) continue;
+        link->mLinkElevation = link->zCoord;
         link->bOverpass =
             mTerrain.checkBoundingRect(link->boundingRect, mNodeId, mTCNode->GetAdjacentNodeId(d), link->mLinkElevation);
         if (link->bOverpass) {

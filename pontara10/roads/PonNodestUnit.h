@@ -36,14 +36,17 @@ public:
 
     // The steps of a build, in the terrain's order
     virtual void AddElevation();
-    void SetMedian2(bool force);
+    IndexedArray<int32_t, 0, 9> DrawnHeights() const; // of the node and of its links
+    void SetMedian2(bool force);                      // not forced: of the links that have a dirty node at either end
     void SetMedian3();
+    bool StreetsHaveShifted(); // since the corners were made, by what dirty neighbours have
     void CalcAnglePoints();
     void SetCrosswalk(bool force);
-    void MakeLanePaths();
+    void MakeLanePaths(bool force);
     void CheckRTIslands();
     virtual void CalcCurves(bool force);
-    void CalcOutlinePts();
+    void CalcOutlinePts(bool force);
+    bool IsTouched() const; // by the rebuild that is going on: dirty, or next to a dirty node
 
     // Corners
     virtual void Chamfer(int left, int right);

@@ -5,9 +5,7 @@
 #include <numbers>
 
 void TNode::CalcCurves(bool force) {
-    bool needed = force || bDirty;
-    for (int d = 1; d <= 9 && !needed; ++d) needed = GetLink(d) && NeedsPass(d, false);
-    if (!needed) return;
+    if (!force && !IsTouched()) return;
     for (int d = 1; d <= 9; ++d)
         if (GetLink(d))
             if (TLink* departing = GetReverseLink(d)) departing->ClearCurves();

@@ -17,6 +17,10 @@ int StationOn(const LineInfo& line, const PointInfo& point) {
 PointInfo PointOn(const LineInfo& line, int station) {
     return StationToPoint(line, {station, 0});
 }
+// Streets that run almost side by side meet far away; the last quarter of a street belongs to its other end.
+int FarthestCorner(const LineInfo& line) {
+    return line.length / 4;
+}
 PointInfo Meeting(const LineInfo& a, const LineInfo& b) {
     PointInfo point = a.p2;
     LineIntersection(a, b, point);
@@ -81,6 +85,7 @@ public:
         if (StationOn(line1, L.mRightJuncturePoint) >= line1.length) L.mRightJuncturePoint = PointOn(line1, line1.length - 1);
         KeepBeforeRightNeighbour();
         KeepBeforeLeftNeighbour();
+        KeepOnStreets();
     }
 
     void RoundOff() {
@@ -131,6 +136,14 @@ private:
         const LineInfo line4 = node.RightCurbLine(node.FindNeighborLinkId(dLeft, SIM_LEFT));
         if (const int d = Between(line4, line2); angle < d && d < 160) PullBackRight(Meeting(line4, line2), true);
         if (Between(line4, line1) < 85) PullBackLeft(Meeting(line4, line1), false);
+    }
+
+    void KeepOnStreets() {
+        for (const auto& [line, point] : {std::pair{&line1, &L.mRightJuncturePoint}, {&line2, &R.mLeftJuncturePoint}}) {
+            if (StationOn(*line, *point) >= FarthestCorner(*line)) continue;
+            *point = PointOn(*line, FarthestCorner(*line));
+            ShareNoPoint();
+        }
     }
 
     const TNode& node;
@@ -230,7 +243,8 @@ bool TNode::BuildRTIsland(int left, int right) {
     L.mRTOutRoadJuncturePoint = R.mRTInRoadJuncturePoint = junction;
 
     const LineInfo ray = LineBetween(junction, centre);
-    if (outer >= ray.length) return false; // no room for an island
+    const bool onStreets = start >= FarthestCorner(line1) && finish >= FarthestCorner(line2);
+    if (outer >= ray.length || !onStreets) return false; // no room for an island
     if (PointToStation(ray, L.mRTOutFinishLeftPoint).offset >= PointToStation(ray, L.mRTOutStartLeftPoint).offset)
         L.mRTOutFinishLeftPoint = L.mRTOutStartLeftPoint;
     R.mRTInRightPoint = L.mRTOutFinishRightPoint;

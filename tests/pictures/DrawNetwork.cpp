@@ -1,5 +1,6 @@
 // Draws a part of a network as the map does: draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT [DIAGRAM INFO]]
-// NETWORK is a file, or one of: town fivelegs roundabout islands bends.
+// NETWORK is a file, "town" or a junction of Junctions.h. "metric" and "paper" after OUT.png convert its units and take the
+// printer's colours.
 // X and Y are the centre, FEET the width that is shown; DIAGRAM and INFO are numbers of eTextType and eGridInfo.
 #include "Junctions.h"
 #include "MapDiagrams.h"
@@ -7,8 +8,8 @@
 #include "PonNodestUnit.h"
 #include "QPainterDevice.h"
 #include "SmallTown.h"
+#include <algorithm>
 #include <cstdio>
-#include <map>
 #include <QApplication>
 #include <QImage>
 #include <QPainter>
@@ -16,20 +17,26 @@
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    bool metric = false, paper = false;
+    for (; argc > 2; --argc, ++argv) {
+        const std::string option = argv[2];
+        if (option != "metric" && option != "paper") break;
+        (option == "metric" ? metric : paper) = true;
+        argv[2] = argv[1];
+    }
     if (argc < 6) {
         std::fprintf(stderr, "draw_network OUT.png NETWORK X Y FEET [WIDTH HEIGHT [DIAGRAM INFO]]\n");
         return 2;
     }
     const int width = argc > 7 ? std::atoi(argv[6]) : 1400, height = argc > 7 ? std::atoi(argv[7]) : 900;
-    const std::map<std::string, void (*)(TCNetwork&)> networks{{"town", MakeSmallTown},
-                                                               {"fivelegs", MakeFiveLegs},
-                                                               {"roundabout", MakeRoundabout},
-                                                               {"islands", MakeIslands},
-                                                               {"bends", MakeBends}};
     IEditorHost host;
     TSNetwork net(host);
-    if (const auto made = networks.find(argv[2]); made != networks.end())
-        made->second(net);
+    const std::string_view name = argv[2];
+    const auto junction = std::ranges::find(kJunctions, name, &Junction::name);
+    if (junction != std::end(kJunctions))
+        junction->make(net);
+    else if (name == "town")
+        MakeSmallTown(net);
     else if (net.OpenFile(argv[2], true) == TSNetwork::OpenResult::Refused)
         return 1;
     net.mMapDiagramType = static_cast<uint8_t>(argc > 9 ? std::atoi(argv[8]) : ttNone);
@@ -37,15 +44,17 @@ int main(int argc, char** argv) {
     net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS); // calculates everything
     net.RecalculateNetwork(true);
 
+    if (metric) net.convertUnits(true);
+
     SIM_NetworkTerrain terrain(net);
     const MapDiagrams diagrams(terrain);
     terrain.MakeTerrainFromNetwork(true);
     SIM_Scene scene;
-    terrain.MakeNetworkScene(scene, false);
+    terrain.MakeNetworkScene(scene, paper);
     net.MakeDiagramScene(terrain.settings.colours[0][miNodeNumbers]);
 
     QImage image(width, height, QImage::Format_RGB32);
-    image.fill(QColor(0x7B, 0xE8, 0x70));
+    image.fill(paper ? Qt::white : QColor(0x7B, 0xE8, 0x70));
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     QPainterDevice device(painter);

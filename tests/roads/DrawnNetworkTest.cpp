@@ -114,6 +114,16 @@ TEST_F(Crossing, ACurveWithItsHandlesOnTheChordIsTheStraightStreet) {
     EXPECT_NEAR(PointToStation(lane, middle).offset, 0, 1);
 }
 
+TEST_F(Crossing, ACurveGoesWhereItsHandlesLeadIt) {
+    Build(OT_SIGNAL, {0, 0}, {1, 300}, {0, 0});
+    TCApproach& approach = *net.GetApprch(1, 2);
+    approach.SetCurvePoint({5400, 4700, 0}, false);
+    approach.SetCurvePoint({5400, 4300, 0}, true);
+    const LineInfo middle = Draw().GetLink(2)->GetPointLineInfo(0.5);
+    EXPECT_NEAR(middle.x1, 53000, 200) << "three quarters of the way to the handles";
+    EXPECT_NEAR(middle.y1, 45000, 400) << "less what the intersection takes at one end";
+}
+
 TEST_F(Crossing, OnlyWhatAChangeTouchesIsDrawnAgain) {
     Build(OT_SIGNAL, {1, 100}, {2, 500}, {0, 50, true});
     NetworkBuilder(net).External(9, 20000, 20000);
