@@ -67,7 +67,7 @@ public:
     void CalcNatCycs(int node);          // 0 for all
     void CalcNetMOEs(int node) override; // 0 for all
 
-    std::string BuildLaneMovementStr(const TSLaneGroup& lngrp) const; // "LT", the movements that it carries
+    static std::string BuildLaneMovementStr(const TSLaneGroup& lngrp); // "LT", the movements that it carries
 
     // The measures of one candidate cycle: in total, by zone and by intersection. Zones as in NodeInZone.
     void CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle, const std::string& zones, IOptimisationRecords& records,

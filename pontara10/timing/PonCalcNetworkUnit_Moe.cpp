@@ -57,7 +57,7 @@ TNonMOEData DataBesideMeasures(TSLaneGroup& group, const OptRunState& run) {
 
 } // namespace
 
-std::string TCalcNetwork::BuildLaneMovementStr(const TSLaneGroup& lngrp) const {
+std::string TCalcNetwork::BuildLaneMovementStr(const TSLaneGroup& lngrp) {
     std::string text;
     for (int m = LN_LEFT_TURN; m <= LN_RIGHT_TURN_2; ++m)
         if (lngrp.mAssignedSharedVolumes[m] != 0) text += kMovementSuffixes[m];

@@ -349,5 +349,5 @@ std::string TSLaneGroup::GetMovementString(DirectionEnum aDirection) const {
 }
 
 std::string TSLaneGroup::GetDirectionString() const {
-    return CalcNetwork(GetLaneGroupNet()).BuildLaneMovementStr(*this);
+    return TCalcNetwork::BuildLaneMovementStr(*this);
 }
