@@ -3,10 +3,23 @@
 #include <QApplication>
 #include <QFont>
 #include <QPalette>
-#include <QStyleFactory>
+#include <QProxyStyle>
+
+namespace {
+
+class SuiteLook : public QProxyStyle {
+public:
+    SuiteLook() : QProxyStyle("Fusion") {}
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const override {
+        constexpr int kTooltipPause = 800; // milliseconds
+        return hint == SH_ToolTip_WakeUpDelay ? kTooltipPause : QProxyStyle::styleHint(hint, option, widget, result);
+    }
+};
+
+} // namespace
 
 void ApplySuiteStyle(QApplication& application) {
-    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QApplication::setStyle(new SuiteLook);
     QFont font;
     font.setFamilies({"Segoe UI", "Noto Sans", "Liberation Sans"});
     font.setPointSizeF(9.5);

@@ -67,7 +67,7 @@ namespace {
 
 void MergeLanes(TCApproach& to, const TCApproach& from) {
     to.SetData(from.mApproachSpeed, itSpeed);
-    to.mApproachName = from.mApproachName;
+    if (!from.mApproachName.empty()) to.mApproachName = from.mApproachName; // a template's streets have none
     to.mGrade = from.mGrade;
     to.mInputApproachLanesNumberPlus1 = from.mInputApproachLanesNumberPlus1;
     to.bDropLeft = from.bDropLeft;

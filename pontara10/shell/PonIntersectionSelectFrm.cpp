@@ -97,6 +97,7 @@ void TIntSel::Prepare(int currentNode, const std::string& currentZone, const std
     bSetup = false;
     FillList();
     search->clear();
+    search->isHidden() ? list->setFocus() : search->setFocus();
 }
 
 void TIntSel::ReadSelection() {

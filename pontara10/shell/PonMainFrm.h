@@ -103,7 +103,9 @@ public:
     void SavePart();
     void MergeNetwork();
     void MergeTemplate(const std::filesystem::path& file, sMergeOptions options);
-    void MergeStoredTemplate(int number); // 1 to 6
+    static bool HasStoredTemplate(int number); // 1 to 6
+    void MergeStoredTemplate(int number);
+    void DescribeStoredTemplates();
     void AskForTemplate();
     void DoWriteRecentFiles(const std::string& file) override;
     void DataFileWritten(const std::filesystem::path& file);

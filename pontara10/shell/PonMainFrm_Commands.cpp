@@ -7,6 +7,7 @@
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
 #include "PonNodeSUnit.h"
+#include "PonScenarioFrm.h"
 #include "Processes.h"
 #include "ProgramInfo.h"
 #include "Prompts.h"
@@ -78,6 +79,7 @@ void TfrmPontaraMain::ConnectCommands() {
     On("dxbMergeFile", [this] { MergeNetwork(); });
     for (int number = 1; number <= 6; ++number)
         On(("miTemplate" + std::to_string(number)).c_str(), [this, number] { MergeStoredTemplate(number); });
+    connect(Item("dxbTemplates")->menu(), &QMenu::aboutToShow, this, [this] { Guarded([this] { DescribeStoredTemplates(); }); });
     On("dxbMergeTemplate", [this] { AskForTemplate(); });
     On("miExit", [this] { close(); });
 
@@ -95,6 +97,10 @@ void TfrmPontaraMain::ConnectCommands() {
         ShowHCMSheet(HCMRequest::HCM6th);
     });
     for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"}) On(name, [this] { ResetHCMWarnings(network); });
+    On("dxbScenario", [this] {
+        DoFrameSaveData();
+        TScenarioWnd(this).Show(network);
+    });
     On("dxbMetric", [this] { ConvertUnits(); });
     On("dxbOptSplits", [this] { OptimizeIntersection([](TSSignal& signal) { signal.SetNodeData(0, itCycle); }); });
     On("dxbOptCycle",

@@ -6,8 +6,10 @@
 #include "PonMainFrm.h"
 #include "PonMapFrm.h"
 #include "PonMergeOptionsFrm.h"
+#include "PonScenarioFrm.h"
 #include "PonTemplateOptFrm.h"
 #include "Prompts.h"
+#include "StoredText.h"
 
 namespace fs = std::filesystem;
 
@@ -126,6 +128,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     const fs::path file = WithExtension(*chosen, type.extension);
     if (file != *chosen && !MayReplace(file)) return;
     FLastFolder = file.parent_path().string();
+    if (network.CountIntersections() <= 1) TScenarioWnd(this).Show(network); // a new network is described first
     if (!network.SaveFileEx(file, false, type.format)) return;
     FFileType = static_cast<int16_t>(type.format); // later saves keep to it
     // The simulation's settings go along with the network; those that the save has just written follow once more.
@@ -188,11 +191,29 @@ void TfrmPontaraMain::MergeTemplate(const fs::path& file, sMergeOptions options)
         FFrameNodeId = node;
         if (!network.MergeFile(file, options)) break;
     }
+    const int last = nodes[nodes.Len() - 1]; // the merge has dropped the selection
+    if (last > 0) DoOpenPropertyForm(FCurrentFormType, last, 0, false, fvUseCurrent);
+}
+
+static fs::path StoredTemplate(int number) {
+    return ProgramFolder() / "Template" / ("template" + std::to_string(number) + ".tf");
+}
+
+bool TfrmPontaraMain::HasStoredTemplate(int number) {
+    return fs::exists(StoredTemplate(number));
+}
+
+// Their own descriptions tell them apart.
+void TfrmPontaraMain::DescribeStoredTemplates() {
+    for (int number = 1; number <= 6; ++number) {
+        TCNetwork stored;
+        if (!HasStoredTemplate(number) || stored.LoadFile(StoredTemplate(number)) != TCNetwork::LoadResult::Loaded) continue;
+        if (!stored.FileDesc.empty()) Item("miTemplate" + std::to_string(number))->SetHint(ShownText(stored.FileDesc));
+    }
 }
 
 void TfrmPontaraMain::MergeStoredTemplate(int number) {
-    MergeTemplate(ProgramFolder() / "Template" / ("template" + std::to_string(number) + ".tf"),
-                  {moByID, moLane, moVolume, moTiming, moTemplate});
+    MergeTemplate(StoredTemplate(number), {moByID, moLane, moVolume, moTiming, moTemplate});
 }
 
 void TfrmPontaraMain::AskForTemplate() {

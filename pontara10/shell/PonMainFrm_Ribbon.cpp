@@ -112,7 +112,8 @@ void TfrmPontaraMain::UpdateRibbonState() {
     commands.Allow("dxbPrintWindow", selection.map && (selection.mapInFront || besideMap));
     commands.Allow("dxbMergeTemplate", selection.intersection || selection.several);
     for (int number = 1; number <= 6; ++number)
-        commands.Allow("miTemplate" + std::to_string(number), selection.intersection || selection.several);
+        commands.Allow("miTemplate" + std::to_string(number),
+                       (selection.intersection || selection.several) && HasStoredTemplate(number));
     Item("dxbMetric")->SetDown(network.mIsMetric);
     commands.UpdateMenus();
 

@@ -1,4 +1,4 @@
-// make_samples FOLDER   writes the sample networks that come with the suite.
+// make_samples FOLDER   writes the sample networks and the lane templates that come with the suite.
 #include "NetworkBuilder.h"
 #include "PonApproachIds.h"
 #include <algorithm>
@@ -238,6 +238,47 @@ void MakeDowntown(TCNetwork& net) {
     sample.SetTiming(PRETIMED_CONTROLLER_TYPE, signals);
 }
 
+// One signal with the same lanes on its four legs. Its neighbours have numbers that no network comes to, since a template's
+// nodes meet those of the same number.
+struct LanePlan {
+    const char* description;
+    NetworkBuilder::Movement left, through, right;
+    int leftBay, rightBay; // feet
+};
+constexpr LanePlan kTemplates[] = {
+    {"One lane for all movements", {0, 40, true}, {1, 250}, {0, 40, true}, 0, 0},
+    {"One through lane, left-turn lane", {1, 60}, {1, 350}, {0, 50, true}, 150, 0},
+    {"One through lane, left-turn and right-turn lane", {1, 80}, {1, 400}, {1, 80}, 150, 100},
+    {"Two through lanes, left-turn lane", {1, 100}, {2, 700}, {0, 80, true}, 200, 0},
+    {"Two through lanes, left-turn and right-turn lane", {1, 120}, {2, 800}, {1, 120}, 200, 150},
+    {"Three through lanes, two left-turn lanes, right-turn lane", {2, 250}, {3, 1200}, {1, 180}, 250, 150},
+};
+
+void MakeTemplate(TCNetwork& net, const LanePlan& plan) {
+    constexpr int kSignal = 9990, kNorth = 9991, kSouth = 9992, kEast = 9993, kWest = 9994;
+    net.mDefaultMainStreetOrientation = 1;
+    net.FileDesc = plan.description;
+    NetworkBuilder town(net);
+    town.Signal(kSignal, 0, 0);
+    town.External(kNorth, 0, 1000);
+    town.External(kSouth, 0, -1000);
+    town.External(kEast, 1000, 0);
+    town.External(kWest, -1000, 0);
+    town.Street("", 35, {kWest, kSignal, kEast});
+    town.Street("", 35, {kSouth, kSignal, kNorth});
+    town.Connect();
+    for (const char* leg : {"EB", "WB", "NB", "SB"}) {
+        town.Leg(kSignal, leg, plan.left, plan.through, plan.right);
+        town.Bays(kSignal, leg, plan.leftBay, plan.rightBay);
+    }
+    if (plan.left.shared)
+        town.Timing(kSignal, ACTUATED_CONTROLLER_TYPE, 0, {{2, 40}, {4, 30}, {6, 40}, {8, 30}});
+    else
+        town.Timing(kSignal, ACTUATED_CONTROLLER_TYPE, 0,
+                    {{1, 15}, {2, 40}, {3, 15}, {4, 30}, {5, 15}, {6, 40}, {7, 15}, {8, 30}});
+    net.FindExts();
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -252,6 +293,13 @@ int main(int argc, char** argv) {
         make(net);
         saved = net.SaveFile(folder / name) && saved;
         std::filesystem::remove(TCNetwork::SideSettingsPath(folder / name)); // there are no backgrounds to remember
+    }
+    for (std::size_t i = 0; i < std::size(kTemplates); ++i) {
+        TCNetwork net;
+        MakeTemplate(net, kTemplates[i]);
+        const std::filesystem::path file = folder / ("template" + std::to_string(i + 1) + ".tf");
+        saved = net.SaveFile(file) && saved;
+        std::filesystem::remove(TCNetwork::SideSettingsPath(file));
     }
     return saved ? 0 : 1;
 }

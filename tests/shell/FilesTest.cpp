@@ -17,8 +17,9 @@ protected:
         NetworkBuilder build(net);
         build.External(2, -1000, 0);
         build.Signal(1, 0, 0);
+        build.Signal(4, 500, 0); // a network of one intersection is described before it is saved
         build.External(3, 1000, 0);
-        build.Street("Main St", 30, {2, 1, 3});
+        build.Street("Main St", 30, {2, 1, 4, 3});
         build.Connect();
         net.mNetworkIsChanged = true;
     }

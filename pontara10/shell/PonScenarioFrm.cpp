@@ -1,0 +1,89 @@
+#include "PonScenarioFrm.h"
+#include "Dates.h"
+#include "PonGrapHelpUnit.h"
+#include "PonNetworkUnit.h"
+#include "StoredText.h"
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+constexpr int kNotSet = -1, kLongestPlanId = 15;
+
+QLineEdit* Box(const char* hint, int width) {
+    auto* box = new QLineEdit;
+    box->setToolTip(hint);
+    box->setMinimumWidth(width);
+    return box;
+}
+
+} // namespace
+
+TScenarioWnd::TScenarioWnd(QWidget* owner)
+    : QDialog(owner), description(Box("Name of city or area modeled. (%description%)", 380)),
+      date(Box("Date volume data was collected, or date of future traffic projection. (%data_date%)", 110)),
+      time(Box("Time volume data was collected, or time of future traffic projection. (%data_time%)", 110)),
+      planId(Box("Name of timing plan, such as AMPEAK.  (%PlanID%)", 110)),
+      analyst(Box("Name of person or organization performing analysis.  (%Analyzer%)", 380)),
+      alternative(Box("For multiple design alternatives such as \"Build\" and \"No Build\".  (%Alternative%)", 380)) {
+    setWindowTitle("Scenario Manager");
+    planId->setMaxLength(kLongestPlanId);
+    auto* when = new QHBoxLayout;
+    when->setSpacing(10);
+    when->addWidget(date);
+    auto* timeLabel = new QLabel("Time:");
+    timeLabel->setBuddy(time);
+    when->addWidget(timeLabel);
+    when->addWidget(time);
+    when->addStretch(1);
+
+    auto* rows = new QVBoxLayout(this);
+    rows->setSpacing(14);
+    auto* form = new QFormLayout;
+    form->setVerticalSpacing(8);
+    form->addRow("&Description: ", description);
+    form->addRow("Data Date:", when);
+    form->addRow("Timing Plan ID:", planId);
+    form->addRow("Analyst:", analyst);
+    form->addRow("Alternative:", alternative);
+    form->setFieldGrowthPolicy(QFormLayout::FieldsStayAtSizeHint);
+    rows->addLayout(form);
+
+    auto* buttons = new QDialogButtonBox;
+    buttons->addButton("&OK", QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton("&Cancel", QDialogButtonBox::RejectRole);
+    rows->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+void TScenarioWnd::Show(TCNetwork& network) {
+    Fill(network);
+    if (exec() == QDialog::Accepted) Store(network);
+}
+
+void TScenarioWnd::Fill(const TCNetwork& network) {
+    description->setText(ShownText(network.FileDesc));
+    date->setText(ShownText(DateToDisplayText(false, network.dataDateDisp == kNotSet ? Now() : network.dataDateDisp)));
+    time->setText(network.dataTimeDisp == kNotSet ? "" : ShownText(MinutesToTimeStr(network.dataTimeDisp)));
+    planId->setText(ShownText(network.dataTiming.str()));
+    analyst->setText(ShownText(network.analyst));
+    alternative->setText(ShownText(network.altern));
+}
+
+void TScenarioWnd::Store(TCNetwork& network) const {
+    NetTrans trans(network);
+    network.FileDesc = StoredText(description->text());
+    network.dataDate = network.dataDateDisp = static_cast<int32_t>(TextToDate(StoredText(date->text())));
+    network.dataTimeDisp = StrToMinutes(StoredText(time->text()));
+    if (network.dataTimeDisp >= 0) network.dataTime = network.dataTimeDisp;
+    network.dataTiming = StoredText(planId->text());
+    network.analyst = StoredText(analyst->text());
+    network.altern = StoredText(alternative->text());
+    network.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
+    trans.end();
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include <QDialog>
+
+class TCNetwork;
+class QLineEdit;
+
+// The scenario that a network stands for: what reports print in their headers.
+class TScenarioWnd : public QDialog {
+    Q_OBJECT
+public:
+    explicit TScenarioWnd(QWidget* owner = nullptr);
+
+    void Show(TCNetwork& network); // the whole command
+
+    // What Show does around the modal dialog
+    void Fill(const TCNetwork& network);
+    void Store(TCNetwork& network) const;
+
+    QLineEdit *description, *date, *time, *planId, *analyst, *alternative;
+};
