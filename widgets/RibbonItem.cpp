@@ -35,7 +35,7 @@ QString RibbonItem::ToolTip() const {
     const QString key = shortcut().isEmpty() ? keyName : shortcut().toString(QKeySequence::NativeText);
     if (!key.isEmpty() && !title.endsWith('(' + key + ')')) title += " (" + key + ')';
     if (hint.isEmpty()) return "<b>" + title.toHtmlEscaped() + "</b>";
-    return "<b>" + title.toHtmlEscaped() + "</b><br>" + hint.toHtmlEscaped();
+    return "<b>" + title.toHtmlEscaped() + "</b><br>" + hint.toHtmlEscaped().replace('\n', "<br>");
 }
 
 void RibbonItem::SetMenu(QMenu* menu, DropDown how) {

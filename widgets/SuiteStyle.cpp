@@ -35,7 +35,7 @@ void ApplySuiteStyle(QApplication& application) {
     palette.setColor(QPalette::HighlightedText, Qt::white);
     QApplication::setPalette(palette);
     application.setStyleSheet(QString("QDialogButtonBox{dialogbuttonbox-buttons-have-icons:0}"
-                                      "QToolTip{background:white;color:%1;border:1px solid %2;padding:4px 6px}"
+                                      "QToolTip{background:#e6f7f7;color:%1;border:1px solid %2;padding:4px 6px}"
                                       "QMenu{background:white;border:1px solid %2;padding:3px}"
                                       "QMenu::item{padding:5px 26px 5px 8px;color:%1}"
                                       "QMenu::item:selected{background:%3}"

@@ -39,6 +39,11 @@ void CommandBook::Allow(const std::string& name, bool allowed) {
     Item(name)->setEnabled(allowed && Handled(name));
 }
 
+void CommandBook::ExplainMissing() {
+    for (const auto& [name, item] : items)
+        if (!Handled(name) && !item->menu()) item->SetHint(item->Hint() + "\nThis version does not have it yet.");
+}
+
 void CommandBook::UpdateMenus() {
     for (const MenuInfo& info : CommandMenus())
         if (info.how == RibbonItem::WholeButton)

@@ -18,7 +18,8 @@ public:
 
     // A command can be used when somebody handles it and the selection allows it.
     void Allow(const std::string& name, bool allowed);
-    void UpdateMenus(); // a button that only opens a menu is of use while something in it is
+    void ExplainMissing(); // the tooltip of a command that nobody handles says so
+    void UpdateMenus();    // a button that only opens a menu is of use while something in it is
 
 private:
     std::map<std::string, RibbonItem*, std::less<>> items; // the window owns them

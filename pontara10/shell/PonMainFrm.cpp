@@ -42,6 +42,7 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     ConnectCommands();
     BuildBackstage();
     BuildTimeTracker();
+    commands.ExplainMissing();
     ChildFormPanel->installEventFilter(this);
     qApp->installEventFilter(this);
     new KeyTips(*ribbon); // the filter that comes last is asked first: a tip's letter is no command of the map

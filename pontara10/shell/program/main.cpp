@@ -51,11 +51,11 @@ int main(int argc, char** argv) {
     QApplication::setApplicationName("Pontara 10");
     AdoptSystemRegion();
     ApplySuiteStyle(application);
+    QApplication::setWindowIcon(Picture("pontara"));
     if (start.simulation) {
-        QMessageBox::information(nullptr, "Quillon 10", "The traffic simulation is not part of this version.");
+        WindowPrompts().Message({"The traffic simulation is not part of this version.", mtInformation, mbOK, "Quillon 10"});
         return 1;
     }
-    QApplication::setWindowIcon(Picture("pontara"));
     if (!EnginesArePresent()) return 1;
 
     auto* splash = new TfrmSplash; // ends itself
