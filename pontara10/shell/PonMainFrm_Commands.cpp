@@ -4,6 +4,8 @@
 #include "Folders.h"
 #include "HCMWarnings.h"
 #include "OrientationTemplate.h"
+#include "PonErrorCheckUnit.h"
+#include "PonErrorMemoFrm.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
 #include "PonNodeSUnit.h"
@@ -100,6 +102,11 @@ void TfrmPontaraMain::ConnectCommands() {
     On("dxbScenario", [this] {
         DoFrameSaveData();
         TScenarioWnd(this).Show(network);
+    });
+    On("dxbErrorCheck", [this] {
+        DoFrameSaveData();
+        TWindowErrorCheck window("Pontara Check: Errors and Warnings", true, "");
+        TPontaraErrorCheck(window).CheckPontaraForErrors(network, 0, "%any%");
     });
     On("dxbMetric", [this] { ConvertUnits(); });
     On("dxbOptSplits", [this] { OptimizeIntersection([](TSSignal& signal) { signal.SetNodeData(0, itCycle); }); });
