@@ -141,6 +141,7 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
     RaisedIn("TSNetwork.RecalculateNetwork", [&] {
         const bool settingsChanged = mNetworkCurChanges.HasAny(kSettings);
         SettleLinks();
+        RefreshLegs(settingsChanged);
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id)) CalculateNode(*node, [&] { RecalculateNode(*node, settingsChanged); });
         RecalculateTurnsInto();
@@ -153,6 +154,14 @@ void TCalcNetwork::RecalculateNetwork(bool flows) {
         mNetworkChangedFlags += mNetworkCurChanges;
         mNetworkCurChanges = {};
     });
+}
+
+// Turns at one end of a link depend on the lanes and bays at its other end: these are settled before any saturation flow.
+void TCalcNetwork::RefreshLegs(bool settingsChanged) {
+    for (const auto& node : nodes)
+        if (node && (settingsChanged || !node->mNodeCurChanges.Empty()))
+            for (const auto& approach : node->mApproachs)
+                if (approach && approach->mAppSourceNodeId > 0) approach->UpdateAppMembers();
 }
 
 void TCalcNetwork::RecalculateNode(TCNode& node, bool settingsChanged) {

@@ -89,6 +89,7 @@ protected:
     virtual void LGCleanUp(int /*node*/) {} // after links came or went
 
 private:
+    void RefreshLegs(bool settingsChanged);
     void RecalculateNode(TCNode& node, bool settingsChanged);
     void RecalculatePlan(TSTimePlan& plan, bool settingsChanged);
     void RecalculateTurnsInto();

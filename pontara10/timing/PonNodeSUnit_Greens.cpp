@@ -199,10 +199,12 @@ private:
 
 } // namespace
 
+// Each lane group's free flow follows at once: the others would take one above its turns on red for a free movement.
 void TSSignal::CalcNodeRTORCap() {
-    ForEachLaneGroup(*this,
-                     [&](const TSLaneGroup& group) { CalcLGRTORSat(group.mLaneGroupApproachId, group.mLaneGroupDirection); });
-    UpdateNodeLGPhases();
+    ForEachLaneGroup(*this, [&](TSLaneGroup& group) {
+        CalcLGRTORSat(group.mLaneGroupApproachId, group.mLaneGroupDirection);
+        group.UpdateLGPhases();
+    });
 }
 
 void TSSignal::CalcLGRTORSat(int approach, int movement) {

@@ -145,9 +145,9 @@ private:
             phases[SIM_PROTECTED][0] = prot < 0 ? prot : prot == Prot(through) ? ThroughPhase(through) : LeftPhase(left);
         if (perm == 0)
             phases[SIM_PERMITTED][0] = prot == 0 ? ThroughPhase(through) : 0;
-        else if (perm == Prot(through))
+        else if (perm > 0 && perm == Prot(through))
             phases[SIM_PERMITTED][0] = ThroughPhase(through);
-        else if (opposing && perm == Prot(*opposing))
+        else if (perm > 0 && opposing && perm == Prot(*opposing))
             phases[SIM_PERMITTED][0] = ThroughPhase(*opposing);
         else
             phases[SIM_PERMITTED][0] = perm;

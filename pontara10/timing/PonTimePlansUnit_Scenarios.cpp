@@ -39,9 +39,7 @@ void TSTimePlan::calcOverQueues() {
     for (TSSignal* signal : Signals())
         ForEachApproach(*signal, [](TSApproach& approach) {
             if (approach.mAppSourceNodeId == 0) return;
-            ForEachLaneGroup(approach, [](TSLaneGroup& group) {
-                if (group.mLGTotalVolume != 0) group.CalcOverQueues();
-            });
+            ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.CalcOverQueues(); });
         });
 }
 
@@ -282,10 +280,13 @@ int TSTimePlan::GetYieldPoint(int phase) const {
             if (const int first = DynamicPhaseId(mTimePlanBarriers[phase], r, 1); first != 0 && r != mTimePlanRings[phase])
                 take(ModCycle(GetPhaseObject(first)->mPhaseOffset - origin, mTimePlanCycle));
     } else {
-        for (const int reference : mRingsRefPhaseIds)
-            if (const TSPhase* object = reference > 0 ? GetPhaseObject(reference) : nullptr;
-                object && object->maxSplit != mTimePlanCycle)
-                take(ModCycleNonZero(object->GetExtendedSplitFinishTime() - origin, mTimePlanCycle));
+        const auto exists = [this](int reference) { return reference > 0 && GetPhaseObject(reference); };
+        const bool chosen = std::any_of(mRingsRefPhaseIds.begin(), mRingsRefPhaseIds.end(), exists);
+        for (int r = 1; r <= 4; ++r) {
+            const int reference = chosen ? mRingsRefPhaseIds[r] : dynRefPhase[r]; // the phases that stand in for missing ones
+            if (exists(reference) && GetPhaseObject(reference)->maxSplit != mTimePlanCycle)
+                take(ModCycleNonZero(GetPhaseObject(reference)->GetExtendedSplitFinishTime() - origin, mTimePlanCycle));
+        }
     }
     return ModCycle(origin + earliest, mTimePlanCycle);
 }

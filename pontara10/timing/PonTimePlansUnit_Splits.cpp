@@ -17,6 +17,7 @@ int WholeSeconds(int time10) {
 int TSTimePlan::OptimizeSplits(int cycle) {
     constexpr int kIterations = 5; // splits change the flows that they serve
     NetTrans trans(*mTimePlanNet);
+    saveForUndo(); // with the former cycle
     int offset = GetTimePlanOffset();
     if (cycle > 0 && cycle != mTimePlanCycle) {
         mTimePlanCycle = Narrow<int16_t>(cycle);

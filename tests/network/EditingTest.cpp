@@ -1,4 +1,5 @@
 #include "EditorNetwork.h"
+#include "NetworkBuilder.h"
 #include <gtest/gtest.h>
 
 TEST(Editing, StreetsThatCrossMakeAnIntersectionInOneStep) {
@@ -24,4 +25,33 @@ TEST(Editing, LookingKeepsWhatCanBeRedone) {
     NetTrans trans(editor.net); // a window that opens and closes without an edit
     trans.end();
     EXPECT_TRUE(editor.net.undoMang.CanRedo());
+}
+
+TEST(Editing, UndoGivesBackTheCycleFromBeforeAnOptimisation) {
+    EditorNetwork editor;
+    NetTrans built(editor.net, false);
+    NetworkBuilder town(editor.net);
+    town.Signal(5, 0, 0);
+    town.External(1, 0, -2000);
+    town.External(2, 0, 2000);
+    town.External(3, -2000, 0);
+    town.External(4, 2000, 0);
+    town.Street("Main Street", 30, {1, 5, 2});
+    town.Street("Oak Street", 30, {3, 5, 4});
+    town.Connect();
+    for (const char* leg : {"NB", "SB", "EB", "WB"}) town.Leg(5, leg, {0, 0}, {1, 500}, {0, 0});
+    town.Timing(5, PRETIMED_CONTROLLER_TYPE, 30, {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
+    editor.net.NetNode(5)->AddToNodeCurrentChanges({dirVol, dirLane});
+    built.end();
+    editor.net.undoMang.Clear();
+
+    const auto plan = [&] { return AsSignal(editor.net.NetNode(5))->SPlan(); };
+    NetTrans trans(editor.net);
+    plan()->OptimizeSplits(600);
+    trans.end();
+    ASSERT_EQ(plan()->mTimePlanCycle, 600);
+    editor.net.undoMang.PerformUndo();
+    EXPECT_EQ(plan()->mTimePlanCycle, 900);
+    EXPECT_EQ(plan()->GetPhaseObject(2)->maxSplit, 500);
+    EXPECT_EQ(plan()->GetTimePlanOffset(), 300);
 }

@@ -59,6 +59,47 @@ TEST(Intersection, OneRecalculationSaysItAll) {
     EXPECT_EQ(n1.phase(2).actinfo[SIM_50_TH_PERCENTILE].mQueueClear10, clears);
 }
 
+// Turns pass pedestrians more easily where they enter two lanes; the bay of the next signal, calculated later, is none.
+TEST(Intersection, TurnsKnowTheLanesThatTheyEnterAtOnce) {
+    TwoSignals two(1000, 0, 1000);
+    NetTrans trans(two.net);
+    TSLaneGroup& right = Turn(two.signal(5), "WB", LN_RIGHT_TURN); // towards node 6
+    right.mLaneGroupLanesNumber = 1;
+    right.mLaneGroupVolume = 100;
+    right.mLaneGroupConflictPeds = 300;
+    two.northbound(6).mLaneGroupLanesNumber = 1;
+    Turn(two.signal(6), "NB", LN_LEFT_TURN).mLaneGroupLanesNumber = 1;
+    two.northbound(6).SLaneGroupSApproach().mStorageLength[0] = 150;
+    for (const int id : {5, 6}) two.signal(id).AddToNodeCurrentChanges({dirVol, dirLane});
+    trans.end();
+    const int satFlow = right.GetSatFlowRatePerm();
+    two.signal(5).AddToNodeCurrentChanges(dirVol);
+    NetTrans(two.net).end();
+    EXPECT_EQ(right.GetSatFlowRatePerm(), satFlow);
+}
+
+// Fewer vehicles than before turn on red beside the pedestrians: those must not seem to walk all the time.
+TEST(Intersection, TurnsOnRedForgetTheVolumesBefore) {
+    N1 n1;
+    n1.plan().SetTimePlanData(ACTUATED_CONTROLLER_TYPE, itControlType);
+    NetTrans trans(n1.net);
+    for (const auto& [leg, lanes, volume] : {std::tuple{"SB", 1, 500}, {"WB", 0, 200}}) {
+        TSLaneGroup& right = Turn(n1.signal(), leg, LN_RIGHT_TURN);
+        right.mNoRTOR = false;
+        right.mLaneGroupLanesNumber = static_cast<int16_t>(lanes);
+        right.mLaneGroupVolume = static_cast<int16_t>(volume);
+        right.mLaneGroupConflictPeds = 100;
+    }
+    n1.through("WB").mNoRTOR = false;
+    n1.through("SB").mLaneGroupVolume = 100;
+    n1.signal().AddToNodeCurrentChanges({dirVol, dirLane});
+    trans.end();
+    Turn(n1.signal(), "WB", LN_RIGHT_TURN).SetData(20, itVolume);
+    const int clears = n1.phase(6).actinfo[SIM_50_TH_PERCENTILE].mQueueClear10;
+    n1.plan().RecalcIntFactors(3);
+    EXPECT_EQ(n1.phase(6).actinfo[SIM_50_TH_PERCENTILE].mQueueClear10, clears);
+}
+
 TEST(Intersection, RightTurnsNeedTheTimeOfWhomTheyMeet) {
     N1 n1;
     GiveLane(n1, Turn(n1.signal(), "NB", LN_RIGHT_TURN), 400);

@@ -127,6 +127,16 @@ TEST(Plan, ActuatedSignalsFollowTheirTraffic) {
     EXPECT_EQ(n1.phase(8).actinfo[5].tcTermCode, tcSkip);
 }
 
+// No lane group needs phase 1: phases 2 and 6 stand in for it, and the side street follows them.
+TEST(Plan, TheSideStreetFollowsThePhasesThatStandInForAMissingReference) {
+    N1 n1;
+    n1.net.defRefPhase = 1;
+    n1.plan().SetTimePlanData(1, itRefPhase);
+    n1.plan().SetTimePlanData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
+    EXPECT_EQ(n1.plan().GetYieldPoint(4), 500);
+    for (int s = 1; s <= kScenarios; ++s) EXPECT_GE(n1.phase(8).GetActSplit(s), 100) << s;
+}
+
 TEST(Plan, SharedPlansTakeUpToEightSignals) {
     TCalcNetwork net;
     NetworkBuilder town(net);
