@@ -22,6 +22,10 @@ struct DelaySum {
     double Average(double otherwise) const { return !valid ? otherwise : volume > 0 ? delay / volume : 0; }
 };
 
+int Total(int64_t delays) { // saturated signals have more than 32 bits of it
+    return static_cast<int>(std::clamp<int64_t>(delays, INT32_MIN, INT32_MAX));
+}
+
 template <typename Action> void ForEachLoadedLaneGroup(const TSSignal& signal, Action action) {
     ForEachLaneGroup(signal, [&](TSLaneGroup& group) {
         if (group.mLGTotalVolume != 0) action(group);
@@ -34,15 +38,15 @@ template <typename Action> void ForEachLoadedLaneGroup(const TSSignal& signal, A
 
 int TSSignal::CalcSignalNodeDelay() const {
     const OptRunState& run = CalcNetwork(GetNodeNet()).mOptRun;
-    int total = 0;
+    int64_t total = 0;
     ForEachLaneGroup(*this, [&](const TSLaneGroup& group) {
         const bool weighted =
             run.InOffsetOpt && run.UseOffsetWeight &&
             (SPlan()->IsRefPhase(group.PhaseId(SIM_PROTECTED, 0)) || SPlan()->IsRefPhase(group.PhaseId(SIM_PERMITTED, 0)));
-        const int delay = group.mDelayLG[0][kFlowPasses] + group.mDelayLG[1][kFlowPasses];
+        const int64_t delay = int64_t{group.mDelayLG[0][kFlowPasses]} + group.mDelayLG[1][kFlowPasses];
         total += weighted ? 10 * delay : delay;
     });
-    return total;
+    return Total(total);
 }
 
 int TSSignal::RememberDelays() {
@@ -51,14 +55,14 @@ int TSSignal::RememberDelays() {
 }
 
 int TSSignal::CountDelays() const {
-    int total = 0;
+    int64_t total = 0;
     ForEachLoadedLaneGroup(*this, [&](const TSLaneGroup& group) { total += group.mLaneGroupDelay; });
-    return total;
+    return Total(total);
 }
 
 void TSSignal::ReportDelayImprovement(TErrorCheckBase& log) const {
     constexpr int kWorthTelling = 1800, kWorthTellingOfGroup = 900; // vehicle-seconds an hour
-    int reduction = 0;
+    int64_t reduction = 0;
     ForEachLoadedLaneGroup(*this, [&](const TSLaneGroup& group) { reduction += group.mSavedDelayValue - group.mLaneGroupDelay; });
     if (reduction > kWorthTelling)
         log.AddLogI("Info", 0, mNodeId, "Intersection delay is reduced by " + std::to_string(reduction) + " veh-s/hr!");

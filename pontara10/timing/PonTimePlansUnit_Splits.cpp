@@ -17,7 +17,8 @@ int WholeSeconds(int time10) {
 int TSTimePlan::OptimizeSplits(int cycle) {
     constexpr int kIterations = 5; // splits change the flows that they serve
     NetTrans trans(*mTimePlanNet);
-    saveForUndo(); // with the former cycle
+    saveForUndo();            // with the former cycle
+    TrialTiming trial(*this); // an error on the way gives the former splits back
     int offset = GetTimePlanOffset();
     if (cycle > 0 && cycle != mTimePlanCycle) {
         mTimePlanCycle = Narrow<int16_t>(cycle);
@@ -30,6 +31,7 @@ int TSTimePlan::OptimizeSplits(int cycle) {
     }
     RecalcIntFactors(3);
     SetOffsetForInt(offset);
+    trial.Keep();
     trans.end();
     return result;
 }

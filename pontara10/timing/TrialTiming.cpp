@@ -15,19 +15,20 @@ TrialTiming::TrialTiming(TSTimePlan& timePlan, Departures departures)
 }
 
 TrialTiming::~TrialTiming() {
+    if (kept) return;
     static_cast<TimePlanBlock&>(plan) = planBlock;
     static_cast<TimePlanResults&>(plan) = planResults;
-    for (const Phase& kept : phases)
-        if (TSPhase* object = plan.GetPhaseObject(kept.id)) {
-            static_cast<PhaseBlock&>(*object) = kept.block;
-            object->actinfo = kept.actinfo;
+    for (const Phase& former : phases)
+        if (TSPhase* object = plan.GetPhaseObject(former.id)) {
+            static_cast<PhaseBlock&>(*object) = former.block;
+            object->actinfo = former.actinfo;
         }
-    for (const Signal& kept : signals) {
-        kept.signal->mNodeCurChanges = kept.changes;
-        kept.signal->mSignal_NeedsMOE = kept.needsMOE;
-        kept.signal->mSignal_NeedsRecalc = kept.needsRecalc;
+    for (const Signal& former : signals) {
+        former.signal->mNodeCurChanges = former.changes;
+        former.signal->mSignal_NeedsMOE = former.needsMOE;
+        former.signal->mSignal_NeedsRecalc = former.needsRecalc;
     }
-    for (const Approach& kept : approaches) static_cast<ApproachBlock&>(*kept.approach) = kept.block;
+    for (const Approach& former : approaches) static_cast<ApproachBlock&>(*former.approach) = former.block;
     for (const auto& [group, state] : groups) state.RestoreTo(*group);
     for (auto& [group, flows] : departed) group->depFlows = flows;
 }

@@ -10,6 +10,7 @@ public:
     enum class Departures : uint8_t { Stay, Change }; // whether the trial computes what leaves the signals
     explicit TrialTiming(TSTimePlan& timePlan, Departures departures = Departures::Stay);
     ~TrialTiming();
+    void Keep() { kept = true; } // the trial has succeeded and stays
     TrialTiming(const TrialTiming&) = delete;
     TrialTiming& operator=(const TrialTiming&) = delete;
 
@@ -29,6 +30,7 @@ private:
         ApproachBlock block;
     };
     TSTimePlan& plan;
+    bool kept = false;
     const TimePlanBlock planBlock;
     const TimePlanResults planResults;
     std::vector<Phase> phases;

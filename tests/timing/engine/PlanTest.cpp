@@ -91,6 +91,16 @@ TEST(Plan, OptimisesSplits) {
     EXPECT_GE(n1.plan().mTimePlanCycle, 120);
 }
 
+TEST(Plan, AFailedOptimisationLeavesTheSplitsAlone) {
+    N1 n1;
+    const auto splits = Splits(n1);
+    n1.phase(8).mPhaseYellowTime = 32767; // more than a split can hold
+    EXPECT_THROW(n1.plan().OptimizeSplits(600), ArithmeticError);
+    EXPECT_EQ(Splits(n1), splits);
+    EXPECT_EQ(n1.plan().mTimePlanCycle, 900);
+    EXPECT_EQ(n1.net.GetTimesIn(), 0);
+}
+
 TEST(Plan, FindsItsNaturalCycleAndLeavesTheTimingAlone) {
     N1 n1;
     n1.plan().SetTimePlanData(70, itOffset);
