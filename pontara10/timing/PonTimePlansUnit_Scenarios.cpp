@@ -439,8 +439,10 @@ void TSTimePlan::CalcAvgActGreens() {
     actCycles[kAveraged] = actuated ? std::max(total, kLeastCycle) : mTimePlanCycle;
     if (!actuated && total != mTimePlanCycle)
         for (const int phase : dynRefPhase)
-            if (TSPhase* object = phase > 0 ? GetPhaseObject(phase) : nullptr)
-                object->actinfo[kAveraged].nActualSplit10 += mTimePlanCycle - total;
+            if (TSPhase* object = phase > 0 ? GetPhaseObject(phase) : nullptr) {
+                int32_t& split = object->actinfo[kAveraged].nActualSplit10;
+                split = std::max(split + mTimePlanCycle - total, object->PhaseYelPlusRedTime());
+            }
 
     int barrierStart = 0;
     for (int b = 1; b <= 4; ++b) {
