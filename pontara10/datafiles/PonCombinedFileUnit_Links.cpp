@@ -204,6 +204,7 @@ void TLinkFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     const int record = CurrentRecord();
     if (!node || record == 0 || (nPass == 1) != (record == kNeighbours)) return;
     if (record == kNeighbours) return ConnectNode(*node);
+    node->SaveForUndo();
     ForEachApproach(*node, [&](TSApproach& approach) {
         const SIM_FieldEnum field = LinkField(approach.mApproachId);
         if (approach.mAppSourceNodeId > 0 && HasField(field)) TakeValue([&] { ReadValue(approach, record, GetFieldFA(field)); });

@@ -269,6 +269,7 @@ void TPhasingFile::VProcessReadRecord(int node, const std::string& /*text*/) {
     TSTimePlan* plan = FirstPlanOf(network, node);
     if (number == 0 || !plan || plan->mTimePlanIsLocked) return;
     const PhaseRecord& record = kRecords[number - 1];
+    plan->saveForUndo();
     if (record.read == Read::Rings) ReadRings(*plan);
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const SIM_FieldEnum field = PhasingFieldOfPhase(id);
@@ -283,10 +284,7 @@ void TPhasingFile::ReadPhaseValue(TSTimePlan& plan, int number, int id, const st
     int value = Fixed(text, record.decimals, record.least, record.most);
     if (record.read == Read::Not || record.read == Read::Rings) return;
     const bool makesPhase = record.read == Read::Value || IsOfPedestrians(record);
-    if (makesPhase && given && plan.mTimePlanRings[id] > 0 && !plan.GetPhaseObject(id)) {
-        plan.saveForUndo();
-        plan.CreateNewPhase(id);
-    }
+    if (makesPhase && given && plan.mTimePlanRings[id] > 0 && !plan.GetPhaseObject(id)) plan.CreateNewPhase(id);
     TSPhase* phase = plan.GetPhaseObject(id);
     if (!phase) return;
     switch (record.read) {
@@ -307,7 +305,6 @@ void TPhasingFile::ReadPhaseValue(TSTimePlan& plan, int number, int id, const st
         break;
     case Read::Start:
         if (!given) break;
-        plan.saveForUndo();
         phase->mPhaseOffset = static_cast<int16_t>(value);
         plan.AddToTimePlanChanges(dirTiming);
         break;
@@ -317,7 +314,6 @@ void TPhasingFile::ReadPhaseValue(TSTimePlan& plan, int number, int id, const st
 
 // Each cell names barrier, ring and position: 112.
 void TPhasingFile::ReadRings(TSTimePlan& plan) {
-    plan.saveForUndo();
     const BarRingPosPhases former = plan.mTimePlaneBarRingPosPhases;
     BarRingPosPhases table{};
     for (int id = 1; id <= kMaxPhaseId; ++id) {

@@ -230,6 +230,12 @@ TEST(CombinedFile, IsReadAsOthersWriteIt) {
     for (const char* line : {"[Lanes] Node #70000", "Line 32 holds a value"}) EXPECT_THAT(log, HasSubstr(line));
 }
 
+std::string Bytes(TSNetwork& net) {
+    const TemporaryFolder folder;
+    net.SaveFile(folder / "net.pon", TCNetwork::SaveMode::Copy);
+    return FileContent(folder / "net.pon");
+}
+
 TEST(CombinedFile, MergesOnlyWhatItHolds) {
     const TemporaryFolder folder;
     PutFile(folder / "counts.csv", "[Nodes]\r\nINTID,TYPE,X,Y\r\n1,0,9999,9999\r\n999,0,0,0\r\n\r\n"
@@ -237,6 +243,7 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     DataFileEditor editor;
     ASSERT_EQ(editor.net.OpenFile(std::filesystem::path(SAMPLES) / "Harbor Boulevard.pon", true), TSNetwork::OpenResult::Opened);
     const auto before = Contents(editor.net);
+    const std::string bytes = Bytes(editor.net);
     ASSERT_TRUE(editor.net.MergeDataFile(folder / "counts.csv"));
     EXPECT_TRUE(editor.net.mNetworkIsChanged);
     EXPECT_EQ(editor.net.NetNode(1)->GetLG(4, LN_THRU)->mLaneGroupVolume, 777);
@@ -244,6 +251,15 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     EXPECT_FALSE(editor.net.NetNode(999));
     editor.net.undoMang.PerformUndo();
     EXPECT_FALSE(editor.net.undoMang.CanUndo());
+    EXPECT_TRUE(Bytes(editor.net) == bytes);
+
+    // The median at the street's other end follows the lanes, and back.
+    PutFile(folder / "lanes.csv",
+            "[Links]\nRECORDNAME,INTID,NB\nName,131,College Avenue\n\n[Lanes]\nRECORDNAME,INTID,SBL\nLanes,3,3\n");
+    ASSERT_TRUE(editor.net.MergeDataFile(folder / "lanes.csv"));
+    EXPECT_EQ(OverridableValue(editor.net.GetApprch(131, 2)->FMedianWidth), 36);
+    editor.net.undoMang.PerformUndo();
+    EXPECT_TRUE(Bytes(editor.net) == bytes);
     ExpectSame(Contents(editor.net), before);
 
     // What takes the network's own data in again changes nothing.

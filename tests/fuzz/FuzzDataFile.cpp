@@ -102,6 +102,9 @@ int main(int argc, char** argv) {
         if (net.OpenFile(damaged) == TSNetwork::OpenResult::Opened) {
             ++opened;
             net.CalcNetMOEs(0);
+            // Values below their limits rise to them when they are read for the first time.
+            net.SaveFileEx(folder / "first.csv", false);
+            net.OpenFile(folder / "first.csv");
             net.SaveFileEx(folder / "again.csv", false);
             net.OpenFile(folder / "again.csv");
             net.SaveFileEx(folder / "same.csv", false);
