@@ -63,18 +63,29 @@ void Panned(benchmark::State& state) { // ten pixels each way
 }
 BENCHMARK(Panned)->Arg(12)->Arg(50)->Unit(benchmark::kMillisecond);
 
+// What the map shows beside the network while a node is moved.
+void Display(TSNetwork& net, eTextType diagram, eGridInfo information) {
+    NetTrans trans(net, false);
+    net.mMapDiagramType = diagram;
+    net.mMapNodeInfoType = information;
+    net.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
+    trans.end();
+}
+
 void MovedNode(benchmark::State& state) { // the edit, its recalculation and the refreshed map
     MapMainWindow& main = Town();
     Show(*main.map->MapPanel1, 12);
+    Display(main.net, static_cast<eTextType>(state.range(0)), static_cast<eGridInfo>(state.range(1)));
     const int node = main.net.NodeInPoint({kBlock * 15, kBlock * 15, 0});
-    int sign = 1;
-    for (auto _ : state) {
-        PointInfo point = main.net.NetNode(node)->mCNodePoint;
-        sign = -sign;
-        point.x += 30 * sign;
-        main.net.MoveNetworkNode(node, point);
-    }
+    int moves = 0;
+    for (auto _ : state) main.net.MoveNetworkNode(node, {kBlock * 15 + (++moves & 1) * 30, kBlock * 15, 0});
 }
-BENCHMARK(MovedNode)->Unit(benchmark::kMillisecond);
+BENCHMARK(MovedNode)
+    ->ArgNames({"diagram", "information"})
+    ->Args({ttVolumes, giNone})
+    ->Args({ttGreen, giCycles})
+    ->Args({ttDelay, giAverageDelay})
+    ->Args({ttNone, giCFCurrent})
+    ->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -55,3 +55,16 @@ void RegisterViewPort(ViewPortFactory factory) {
 const ViewPortFactory& FindViewPortFactory() {
     return TheViewPortFactory();
 }
+
+static CoordinatabilityReport& TheCoordinatabilityReport() {
+    static CoordinatabilityReport report;
+    return report;
+}
+
+void RegisterCoordinatabilityReport(CoordinatabilityReport report) {
+    TheCoordinatabilityReport() = std::move(report);
+}
+
+const CoordinatabilityReport& FindCoordinatabilityReport() {
+    return TheCoordinatabilityReport();
+}

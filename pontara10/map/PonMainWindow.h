@@ -90,6 +90,14 @@ using ViewPortFactory = std::function<QWidget*(IMainWindow&, const LineInfo& cor
 void RegisterViewPort(ViewPortFactory factory);
 const ViewPortFactory& FindViewPortFactory();
 
+// Shows how much the signals at the two ends of a link gain from a common timing; whoever writes reports announces it here.
+struct LinkPlace {
+    int node, approach;
+};
+using CoordinatabilityReport = std::function<void(IMainWindow&, LinkPlace link, bool naturalCycles)>;
+void RegisterCoordinatabilityReport(CoordinatabilityReport report);
+const CoordinatabilityReport& FindCoordinatabilityReport();
+
 // What the main window's commands ask of the map window.
 class IMapWindow : public IMultiNodeWindow {
 public:

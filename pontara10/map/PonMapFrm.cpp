@@ -42,6 +42,7 @@ void TMapWnd::ShowStoredView() {
 }
 
 void TMapWnd::FormPrepare(IMainWindow& main) {
+    MapPanel1->SetLineStat(lsReady);
     TIntegerValuesList nodes;
     main.DoCopyIntList(nodes);
     if (nodes.Len() == 0)
@@ -49,7 +50,6 @@ void TMapWnd::FormPrepare(IMainWindow& main) {
     else
         SetIMulti(nodes);
     main.DoSetCurFormType(cwMap);
-    MapPanel1->SetLineStat(lsReady);
     if (MapPanel1->FInvalid && !refreshing) PaintMap();
     MapPanel1->setFocus();
 }
@@ -194,13 +194,12 @@ std::string TMapWnd::SetNodeApproachNetwork(int id, int approach, TSNetwork*) {
             SelectNodeID(id);
             mSelectedApproachId = approach;
             mapSel = msLink;
-            const TCApproach* link = node->GetApproach(approach);
-            Main.DoSetStatus(node->GetApproachName(approach) + (metric ? " " : "") + " (length: " +
-                                 Shown(link ? link->InputApproachLinkDistance() : 0, metric) + (metric ? " m.)" : " ft.)"),
-                             clBlack);
-        } else if (mapSel <= msMulti) {
-            mapSel = msLink;
         }
+        if (mapSel <= msMulti) mapSel = msLink; // what is marked beside the link stays so
+        const TCApproach* link = node->GetApproach(approach);
+        Main.DoSetStatus(node->GetApproachName(approach) + (metric ? " " : "") + " (length: " +
+                             Shown(link ? link->InputApproachLinkDistance() : 0, metric) + (metric ? " m.)" : " ft.)"),
+                         clBlack);
     } else {
         SelectNodeID(id);
         mSelectedApproachId = 0;

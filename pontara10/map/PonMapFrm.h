@@ -67,7 +67,7 @@ public:
     void ZoomOutBtnClick() override { MapPanel1->ZoomOutClick(); }
     void ZoomScaleClick() override;
     void ZoomToInt(int node) override;
-    void sbViewportClick() override { bAddToViewport = !bAddToViewport; }
+    void sbViewportClick() override;
     void MapSetting() override;
     void mDeleteNodeButtonClick() override;
     void mDeleteLinkButtonClick() override;
@@ -119,7 +119,6 @@ private:
     void RebuildScenes();
     void UpdateNetworkScene();
     std::array<const SIM_Scene*, 2> Scenes() const { return {mNetworkScene.get(), Net().mDiagramScene.get()}; }
-    bool DiagramsShowCalculation() const;
     void MeasureScenes(PaintDevice& device) const;
     void PaintPart(const QRect& part);
     bool IsFar(double unitsPerPixel) const { return unitsPerPixel > (Net().mIsMetric ? 30 : 10); }
@@ -134,6 +133,7 @@ private:
     bool GrabCurvePoint(const PointInfo& point);
     bool ClickDrawnObject(const PointInfo& point);
     void ClickNode(int node, bool ctrl);
+    void ClickLink(int node, int approach);
     void ShowPopup(eLineStat mode, QPoint pixel);
     void SnapMapPoint(PointInfo& point) const;
     void FinishNewLink(PointInfo point, bool noBreak);
@@ -156,6 +156,7 @@ private:
     void PrepareLinkPopup();
     void StartAtNode(eLineStat mode); // the selected one
     void OpenForNode(eChildWindow kind);
+    bool ShowCoordinatability() const;
     void OpenLinkAgain(int node, int neighbour); // its approach may have got another number
     void InTransaction(void (SIM_NetworkTerrain::*change)(int node, int approach));
 

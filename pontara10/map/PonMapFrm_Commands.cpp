@@ -31,6 +31,16 @@ void TMapWnd::HandToolClick() {
     MapPanel1->SetLineStat(MapPanel1->LineStat() != lsPan ? lsPan : lsReady);
 }
 
+// The next band frames a view port.
+void TMapWnd::sbViewportClick() {
+    MapPanel1->SetLineStat(lsReady);
+    bAddToViewport = !bAddToViewport;
+    if (bAddToViewport)
+        Main.DoSetStatus("Select Upper Left Corner of Rectangle to View.", clBlack);
+    else
+        Main.DoClearStatus();
+}
+
 // ---- view ----
 
 void TMapWnd::ZoomToInt(int id) {
@@ -82,8 +92,20 @@ void TMapWnd::IntPropsClick() {
     Main.DoOpenPropertyForm(cwNodeEdit, mapSel == msNode ? -1 : 0, 0, true, fvSidePanel);
 }
 
+// A link's factor is kept at a signal: at the other end where this one has none.
+bool TMapWnd::ShowCoordinatability() const {
+    const int info = Net().mMapNodeInfoType;
+    const CoordinatabilityReport& show = FindCoordinatabilityReport();
+    const TCNode* node = SelectedNode();
+    if (!show || !node || (info != giCFCurrent && info != giCFNatural)) return false;
+    LinkPlace link{FSelectedNodeId, mSelectedApproachId};
+    if (!node->IsSignal()) link = {node->GetAdjacentNodeId(link.approach), node->GetReverseApproachId(link.approach)};
+    show(Main, link, info == giCFNatural);
+    return true;
+}
+
 void TMapWnd::LinkNameClick(bool linkName) {
-    if (FSelectedNodeId <= 0 || mSelectedApproachId <= 0) return;
+    if (FSelectedNodeId <= 0 || mSelectedApproachId <= 0 || ShowCoordinatability()) return;
     eChildWindow kind = Main.DoGetUserFormType();
     if (linkName) {
         kind = cwLane;
@@ -157,7 +179,9 @@ void TMapWnd::InTransaction(void (SIM_NetworkTerrain::*change)(int, int)) {
 }
 
 void TMapWnd::MapSetting() {
-    TMapSettings(gNetworkTerrain, this).Show();
+    if (TMapSettings(gNetworkTerrain, this).Show()) return;
+    InvalidateMapScenes(true, true); // classic colours and defaults hold from the click on their button
+    PaintMap();
 }
 
 // ---- menus ----
@@ -263,7 +287,10 @@ void TMapWnd::FormKeyDown(uint16_t& key, Shift shift) {
         if (shift == Qt::NoModifier) Main.InfoBtnClick(Main.Item("dxbNoInfo"));
         if (shift == Qt::ShiftModifier) Main.DiagramChange(Main.Item("dxbNoText"));
         [[fallthrough]];
-    case Key::Escape: MapPanel1->SetLineStat(lsReady); break;
+    case Key::Escape:
+        if (bAddToViewport) sbViewportClick();
+        MapPanel1->SetLineStat(lsReady);
+        break;
     case Key::Delete:
         Delete1Click();
         key = Key::None;

@@ -71,7 +71,10 @@ void TMapWnd::WirePanel() {
         else
             Main.DoSelectInts(box, shift.testFlag(Qt::ControlModifier));
     };
-    panel.OnDblClick = [this] { Image1DblClick(); };
+    panel.OnDblClick = [this] {
+        const eLineStat mode = MapPanel1->LineStat();
+        if (mode == lsReady || mode == lsCurvePoint) Image1DblClick(); // else a click of the tool at work
+    };
     panel.OnSetStatus = [this](eLineStat mode, const std::string& text, Colour colour, bool set) {
         MapPanel1SetStatus(mode, text, colour, set);
     };
@@ -84,8 +87,9 @@ void TMapWnd::WirePanel() {
 
 void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift, PointInfo point, QPoint pixel) {
     if (mode == lsReady || mode == lsCurvePoint) {
+        const bool framesView = bAddToViewport;
         SelectAt(button, shift, point);
-        if (button == Qt::RightButton) ShowPopup(mode, pixel);
+        if (button == Qt::RightButton && !framesView) ShowPopup(mode, pixel);
         return;
     }
     if (button != Qt::LeftButton) return;
@@ -160,9 +164,15 @@ void TMapWnd::SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& poi
     int node = 0, approach = 0;
     PointInfo on;
     if (net.IsPointOnLink(point, node, on, approach))
-        Main.DoOpenPropertyForm(Main.DoGetCurFormType(), node, approach, true, fvSidePanel);
+        ClickLink(node, approach);
     else if (button == Qt::LeftButton)
         MapPanel1->SetLineStat(band, point);
+}
+
+// The main window leaves the map alone when the link is current already, though a diagram or detector of it may be marked.
+void TMapWnd::ClickLink(int node, int approach) {
+    Main.DoOpenPropertyForm(Main.DoGetCurFormType(), node, approach, true, fvSidePanel);
+    if (mapSel > msLink) Select(msLink, node, approach);
 }
 
 void TMapWnd::ClickNode(int node, bool ctrl) {
@@ -175,22 +185,27 @@ void TMapWnd::ClickNode(int node, bool ctrl) {
 bool TMapWnd::ClickDrawnObject(const PointInfo& point) {
     const PointInfo drawn = TimesTen(point);
     const bool mapInFront = Main.DoGetCurFormType() == cwMap;
+    // Commands and sheets work on the link of what is marked.
+    const auto select = [&](eMapSel kind, int node, int approach, int movement = LN_NONE, int lane = 0, int row = 0) {
+        if (mapInFront) Main.DoOpenPropertyForm(cwMap, node, approach, true, fvSidePanel);
+        Select(kind, node, approach, movement, lane, row);
+    };
     TVolDiagram* diagram = nullptr;
     DirectionEnum movement{};
     if (Net().IsPointOnDiagram(point, diagram, movement)) {
-        Select(msDiagram, diagram->GetApp().mAppDestinNodeId, diagram->GetApp().mApproachId, movement);
+        select(msDiagram, diagram->GetApp().mAppDestinNodeId, diagram->GetApp().mApproachId, movement);
         if (!mapInFront) DiagramSelect();
         return true;
     }
     int node = 0, approach = 0;
     if (gNetworkTerrain.PointOnSignal(drawn, node, approach)) {
-        Select(msSignal, node, approach);
+        select(msSignal, node, approach);
         if (!mapInFront) Main.DoOpenPropertyForm(cwPhase, node, approach, true, fvSidePanel);
         return true;
     }
     SIM_NetworkTerrain::DetectorHit hit{};
     if (!gNetworkTerrain.PointOnDetector(drawn, hit)) return false;
-    Select(msDetector, hit.node, hit.approach, hit.movement, hit.lane, hit.detector);
+    select(msDetector, hit.node, hit.approach, hit.movement, hit.lane, hit.detector);
     if (!mapInFront) LinkNameClick(false);
     return true;
 }

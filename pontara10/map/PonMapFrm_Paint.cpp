@@ -67,15 +67,8 @@ WorldInfo SceneWorld(const WorldInfo& world) {
 
 void TMapWnd::RebuildScenes() {
     if (mNetworkScene && Net().mDiagramScene) return;
-    if (!Net().mDiagramScene && DiagramsShowCalculation()) mNetworkScene.reset();
     UpdateNetworkScene();
     if (!Net().mDiagramScene) Net().MakeDiagramScene(gNetworkTerrain.settings.colours[0][miNodeNumbers]);
-}
-
-// An edit may change the results of any node, but lanes, volumes and speeds only of those that it touches.
-bool TMapWnd::DiagramsShowCalculation() const {
-    const int type = Net().mMapDiagramType;
-    return type != ttNone && type != ttVolumes && type != ttLanes && type != ttSpeed;
 }
 
 void TMapWnd::UpdateNetworkScene() {

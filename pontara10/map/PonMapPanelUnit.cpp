@@ -70,6 +70,7 @@ PointInfo TMapPanel6::DPToLogPt(QPoint pixel) const {
 void TMapPanel6::ViewChanged() {
     FInvalid = true;
     if (OnZoomMap) OnZoomMap(ptScreen, mMapPanelScale);
+    if (OnShowCoords && underMouse()) OnShowCoords(DPToLogPt(mapFromGlobal(QCursor::pos())));
 }
 
 void TMapPanel6::SetRange(const RectInfo& range) {

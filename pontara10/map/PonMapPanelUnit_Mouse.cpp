@@ -12,6 +12,10 @@ enum Pointer : uint8_t { Arrow, Add, Move, Cross, Hand, Drag, AllWays, UpArrow }
 // What moves with the mouse: the owner's highlight of it, or the panel's own box.
 enum Follows : uint8_t { Nothing, Highlight, Box };
 
+constexpr bool LastsWhileButtonIsHeld(eLineStat mode) {
+    return mode == lsRubberBand || mode == lsRubberBand2 || mode == lsMoveDiagram || mode == lsMovingDiagram || mode == lsPanDrag;
+}
+
 struct Mode {
     Pointer pointer;
     Follows follows;
@@ -241,6 +245,8 @@ void TMapPanel6::mouseMoveEvent(QMouseEvent* event) {
     Guarded([&] {
         const PointInfo point = DPToLogPt(event->position().toPoint());
         shiftDown = event->modifiers().testFlag(Qt::ShiftModifier);
+        // A window that opened in the middle of a drag got the release.
+        if (LastsWhileButtonIsHeld(FLinestat) && event->buttons() == Qt::NoButton) SetLineStat(lsReady, point);
         if (kModes[FLinestat].follows != Nothing) {
             FollowMouse(point);
             if (FLinestat == lsAddLink2) ReportLine();
@@ -250,10 +256,7 @@ void TMapPanel6::mouseMoveEvent(QMouseEvent* event) {
             if (moved(mAddLineInfo.x1, mAddLineInfo.x2) || moved(mAddLineInfo.y1, mAddLineInfo.y2))
                 SetLineStat(lsMovingDiagram, point);
         } else if (FLinestat == lsPanDrag) {
-            if (event->buttons() == Qt::NoButton)
-                SetLineStat(lsReady, point);
-            else
-                SetScrollAbs(mAddLineInfo.x1 - point.x, mAddLineInfo.y1 - point.y);
+            SetScrollAbs(mAddLineInfo.x1 - point.x, mAddLineInfo.y1 - point.y);
         } else if (FLinestat == lsReady || FLinestat == lsHotSpot || FLinestat == lsCurvePoint) {
             SetLineStat(lsReady, point);
         }

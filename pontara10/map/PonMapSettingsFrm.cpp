@@ -203,6 +203,8 @@ void TMapSettings::Apply() {
     trans.end();
 }
 
-void TMapSettings::Show() {
-    if (exec() == QDialog::Accepted) Apply();
+bool TMapSettings::Show() {
+    const bool accepted = exec() == QDialog::Accepted;
+    if (accepted) Apply();
+    return accepted;
 }

@@ -15,7 +15,7 @@ class TMapSettings : public QDialog {
 public:
     TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner);
 
-    void Show(); // until it is closed; "Ok" applies
+    bool Show(); // until it is closed; whether "Ok" applied it
     void FillMapSettings();
     void Apply(); // one step that can be undone
 

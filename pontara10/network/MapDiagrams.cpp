@@ -1,7 +1,9 @@
 #include "MapDiagrams.h"
 #include "PonNodestUnit.h"
+#include "PonNodeSUnit.h"
 #include "PonVolDiagramUnit.h"
 #include <algorithm>
+#include <utility>
 
 MapDiagrams::MapDiagrams(SIM_NetworkTerrain& terrain) : map(std::make_shared<SIM_NetworkTerrain* const>(&terrain)) {
     terrain.hooks = this;
@@ -28,10 +30,23 @@ const TVolDiagram* MapDiagrams::PlaceDiagram(TLink& link) {
     return &diagram;
 }
 
+// Platoons carry an edit far beyond the nodes that it touches.
+void MapDiagrams::RedrawChangedResults(TCNetwork& network) {
+    drawnResults.resize(diagrams.size());
+    for (int id = 1; id <= network.mMaxNodeId; ++id) {
+        const TSSignal* signal = AsSignal(network.NetNode(id));
+        TNode* node = (*map)->DrawnNode(id);
+        if (!signal || !node) continue;
+        unsigned& drawn = drawnResults[static_cast<std::size_t>(id)];
+        if (std::exchange(drawn, signal->mSignal_ResultsAge) != signal->mSignal_ResultsAge) node->mNeedsRedrawing = true;
+    }
+}
+
 void MapDiagrams::PrepareDiagrams(TCNetwork& network) {
     const int type = network.mMapDiagramType;
-    if (type == ttVC || type == ttDelay || type == ttLOS) network.CalcNetMOEs(0);
     diagrams.resize(static_cast<std::size_t>(network.mMaxNodeId) + 1);
+    if (type == ttVC || type == ttDelay || type == ttLOS) network.CalcNetMOEs(0);
+    if (type != ttNone && type != ttVolumes && type != ttLanes && type != ttSpeed) RedrawChangedResults(network);
     names.resize(diagrams.size());
     for (auto& boxes : names) boxes.clear();
     roomChanged.assign(diagrams.size(), true);

@@ -20,6 +20,7 @@ public:
 
 private:
     using Box = std::array<PointInfo, 4>;
+    void RedrawChangedResults(TCNetwork& network);
     const TVolDiagram* PlaceDiagram(TLink& link); // null where none is shown
     bool LookForRoom(TLink& link) const;
     bool IsFree(const Box& box, const TLink& link) const;
@@ -27,4 +28,5 @@ private:
     std::shared_ptr<SIM_NetworkTerrain* const> map;
     std::vector<std::vector<Box>> diagrams, names; // the room that they take, by node
     std::vector<bool> roomChanged;                 // by node, since names were placed last
+    std::vector<unsigned> drawnResults;            // by node, the age of the results that its diagrams show
 };

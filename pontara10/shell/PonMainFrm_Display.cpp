@@ -91,7 +91,7 @@ void TfrmPontaraMain::InfoBtnClick(RibbonItem* item) {
 
 void TfrmPontaraMain::GridInfoBtn(eGridInfo type) {
     for (const InfoItem& info : kInfoItems) Item(info.item)->SetDown(info.type == type && type != giNone);
-    NetTrans trans(network);
+    NetTrans trans(network, false); // looking is no step to undo, and leaves what can be redone
     network.mMapNodeInfoType = type;
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
     trans.end();
@@ -122,7 +122,7 @@ void TfrmPontaraMain::DiagramChange(RibbonItem* item) {
     else
         ResetSplitButton(Item("dxbLaneMovement"));
 
-    NetTrans trans(network);
+    NetTrans trans(network, false);
     network.mMapDiagramType = static_cast<uint8_t>(diagram);
     if (diagram != ttVolumes || network.mMapNodeInfoType != giVolBal) network.mMapNodeInfoType = InfoBesideDiagram(diagram);
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
@@ -171,7 +171,10 @@ void TfrmPontaraMain::DoAddToViewport(const LineInfo& corners) {
         QWidget* view = make(*this, corners);
         view->setWindowTitle("View Port " + QString::number(number));
         FViewPorts[number] = view;
-        connect(view, &QObject::destroyed, this, [this] { DoCheckViewportMenuStatus(); });
+        connect(view, &QObject::destroyed, this, [this, number] {
+            FViewPorts[number].clear(); // a widget tells its end before pointers to it notice
+            DoCheckViewportMenuStatus();
+        });
         view->show();
     }
     DoCheckViewportMenuStatus();

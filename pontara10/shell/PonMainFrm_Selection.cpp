@@ -31,7 +31,9 @@ void TfrmPontaraMain::ClearMultiSelection() {
 }
 
 void TfrmPontaraMain::DoToggleInt(int node) {
+    DoFrameSaveData();
     if (FFrameNodeId > 0 && FFrameApproachId == 0) FSelectedNodeIdList.AddIfNew(FFrameNodeId);
+    FFrameNodeId = FFrameApproachId = 0; // none of several is the current one
     const int at = FSelectedNodeIdList.IntegerValueListIndex(node);
     if (at < 0)
         FSelectedNodeIdList.AddIntegerValueToList(node);

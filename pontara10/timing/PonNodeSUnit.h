@@ -48,7 +48,10 @@ public:
     void SetDeparts(sFlowRecalcs flags, int pass);
     void ListUpstreamSignals(); // once the inputs of its lane groups are known
     bool neighborNeedsRecalc() const;
-    void SetNeedsMOE() { mSignal_NeedsMOE = true; }
+    void SetNeedsMOE() {
+        mSignal_NeedsMOE = true;
+        ++mSignal_ResultsAge;
+    }
     void CalcNodeMOEs();
 
     // Phasing as a whole (PonNodeSUnit_Phasing.cpp)
@@ -87,6 +90,7 @@ public:
 
     std::vector<int> mUpstreamSignals; // whose platoons arrive here
     bool mSignal_NeedsMOE = false;
+    unsigned mSignal_ResultsAge = 0; // tells whoever shows results whether they have changed
     bool mSignal_NeedsRecalc = false;
     bool mSignal_NeedsRecalc124 = false; // only scenarios 3 and 5 are up to date
     double mSignal_HCM_Delay = 0;        // seconds a vehicle; -1 when a lane group has none

@@ -30,6 +30,7 @@ public:
     // Working windows
     void DoOpenPropertyForm(eChildWindow kind, int chosen, int approach, bool, TFormView) override {
         opened.push_back({kind, chosen, approach});
+        if (kind == front && chosen == node && approach == direction) return; // it is shown already
         if (chosen >= 0) {
             if (chosen > 0) selected.Clear();
             node = chosen;
@@ -54,12 +55,15 @@ public:
     void DoGetCurrentArt(std::string&, std::string&) const override {}
     void DoGotoArt(const std::string&, const std::string&) override {}
     void DoToggleInt(int toggled) override {
+        if (node > 0 && direction == 0) selected.AddIfNew(node);
+        node = direction = 0;
         const int at = selected.IntegerValueListIndex(toggled);
         at < 0 ? void(selected.AddIntegerValueToList(toggled)) : selected.Delete(at);
         map->SetIMulti(selected);
     }
     void DoSelectInts(const LineInfo& box, bool add) override {
         if (!add) selected.Clear();
+        node = direction = 0;
         for (int id = 1; id <= net.mMaxNodeId; ++id)
             if (const TCNode* inside = net.NetNode(id);
                 inside && Between(inside->mCNodePoint.x, box.x1, box.x2) && Between(inside->mCNodePoint.y, box.y1, box.y2))

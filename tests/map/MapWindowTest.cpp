@@ -24,8 +24,12 @@ protected:
     }
     void Drag(int x1, int y1, int x2, int y2, Shift shift = {}) {
         QTest::mousePress(&panel, Qt::LeftButton, shift, Pixel(x1, y1));
-        QTest::mouseMove(&panel, Pixel(x2, y2));
+        Move(x2, y2, Qt::LeftButton);
         QTest::mouseRelease(&panel, Qt::LeftButton, shift, Pixel(x2, y2));
+    }
+    void Move(int x, int y, Qt::MouseButton held) {
+        QMouseEvent move(QEvent::MouseMove, Pixel(x, y), panel.mapToGlobal(Pixel(x, y)), Qt::NoButton, held, {});
+        QApplication::sendEvent(&panel, &move);
     }
     void DrawCrossing() {
         Key('A');
@@ -167,15 +171,23 @@ TEST_F(MapWindow, BandsAndCtrlSelectSeveralNodes) {
     EXPECT_EQ(main.selected.Len(), 3);
 }
 
+// A window that opens in the middle of a drag gets the release.
+TEST_F(MapWindow, ABandEndsWhenTheButtonWasReleasedElsewhere) {
+    DrawCrossing();
+    const QImage before = Picture();
+    QTest::mousePress(&panel, Qt::LeftButton, {}, Pixel(-250, 100));
+    Move(120, -80, Qt::LeftButton);
+    EXPECT_EQ(panel.LineStat(), lsRubberBand);
+    Move(150, -90, Qt::NoButton);
+    EXPECT_EQ(panel.LineStat(), lsReady);
+    EXPECT_EQ(Picture(), before);
+}
+
 // Only the strips that come into view are painted; nobody may see where they meet.
 TEST_F(MapWindow, ADraggedMapIsPaintedAsOneInPlace) {
     DrawCrossing();
     QTest::mousePress(&panel, Qt::MiddleButton, {}, Pixel(0, 0));
-    for (const QPoint& step : {QPoint(37, -20), QPoint(-90, 160), QPoint(-220, 75)}) {
-        QMouseEvent move(QEvent::MouseMove, Pixel(step.x(), step.y()), panel.mapToGlobal(Pixel(step.x(), step.y())), Qt::NoButton,
-                         Qt::MiddleButton, {});
-        QApplication::sendEvent(&panel, &move);
-    }
+    for (const QPoint& step : {QPoint(37, -20), QPoint(-90, 160), QPoint(-220, 75)}) Move(step.x(), step.y(), Qt::MiddleButton);
     QTest::mouseRelease(&panel, Qt::MiddleButton, {}, Pixel(-220, 75));
     EXPECT_EQ(panel.GetPoint(), (PointInfo{-400 + 220, 300 - 75, 0}));
     const QImage dragged = Picture();
@@ -184,8 +196,12 @@ TEST_F(MapWindow, ADraggedMapIsPaintedAsOneInPlace) {
     EXPECT_EQ(dragged, Picture());
 }
 
-// An edit draws only the nodes that it touches anew; the picture is that of the whole map drawn anew.
-TEST_F(MapWindow, EditsLeaveNoTraceOfTheFormerMap) {
+// An edit draws only the nodes anew that it touches, or whose results it changes; the picture is that of the whole map
+// drawn anew.
+class MapWithDiagrams : public MapWindow, public testing::WithParamInterface<eTextType> {};
+INSTANTIATE_TEST_SUITE_P(Diagrams, MapWithDiagrams, testing::Values(ttVolumes, ttDelay));
+
+TEST_P(MapWithDiagrams, EditsLeaveNoTraceOfTheFormerMap) {
     {
         NetTrans trans(net, false);
         MakeGridNetwork(net, 4, 4);
@@ -193,6 +209,9 @@ TEST_F(MapWindow, EditsLeaveNoTraceOfTheFormerMap) {
         trans.end();
     }
     panel.SetPos({200, 1700, 0}, 10);
+    net.mMapDiagramType = GetParam();
+    map.InvalidateMapScenes(true, true);
+    map.PaintMap();
     const int node = net.NodeInPoint({1000, 1000, 0});
     const int leg = net.NetNode(node)->FindApproachIdFromNode(net.NodeInPoint({500, 1000, 0}));
     ASSERT_GT(leg, 0);
@@ -318,6 +337,9 @@ TEST_F(MapWindow, AClickOnADiagramMarksItsMovement) {
     EXPECT_EQ(map.Selection(), msDiagram);
     EXPECT_EQ(map.SelectedNodeID(), Crossing());
     EXPECT_NE(Picture(), before);
+    EXPECT_EQ(std::pair(main.node, main.direction), std::pair(Crossing(), 4)) << "sheets open for what is marked";
+    Click(-100, 0);
+    EXPECT_EQ(map.Selection(), msLink) << "its own link";
     Click(-250, 250);
     EXPECT_EQ(Picture(), before);
 }

@@ -261,6 +261,23 @@ TEST_F(MainWindow, EnterReachesTheFocusedControl) {
     EXPECT_TRUE(entered);
 }
 
+TEST_F(MainWindow, LookingAtResultsCostsNoStep) {
+    const auto speed = [&] { return net.GetApprch(West, 6)->mApproachSpeed; };
+    const int former = speed();
+    {
+        NodeEdit edit(*net.NetNode(West), dirLane);
+        net.GetApprch(West, 6)->mApproachSpeed = 45;
+    }
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(speed(), former);
+    window.Item("dxbShowVC")->trigger();
+    window.Item("dxbZones")->trigger();
+    net.undoMang.PerformRedo();
+    EXPECT_EQ(speed(), 45);
+    EXPECT_EQ(net.mMapDiagramType, ttVC);
+    EXPECT_EQ(net.mMapNodeInfoType, giZones);
+}
+
 TEST_F(MainWindow, KeysOpenWindowsBeforeAnybodyElseSeesThem) {
     uint16_t key = Key::F4;
     window.FormKeyDown(key, Qt::NoModifier);
