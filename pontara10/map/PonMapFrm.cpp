@@ -123,11 +123,11 @@ void TMapWnd::UpdateUI() {
         InvalidateMapScenes(true, true);
 
     constexpr ChangeEnumsSet reshapes{dirNewInt, dirLoad, dirLane, dirMapView, dirSetLGs};
-    bool extentsChanged = false, reshaped = false;
+    bool extentsChanged = false, reshaped = changes.Has(NET_CHANGED_DELETED_NODE);
     for (int id = 1; id <= net.mMaxNodeId && !replaced; ++id) {
         const TCNode* node = net.NetNode(id);
         if (!node || node->mNodeChangedFlags.Empty()) continue;
-        if (node->mNodeChangedFlags.HasAny({dirNewInt, dirLoad})) extentsChanged |= WidenExtents(*node);
+        if (node->mNodeChangedFlags.HasAny({dirNewInt, dirLoad, dirSetLGs})) extentsChanged |= WidenExtents(*node);
         reshaped |= node->mNodeChangedFlags.HasAny(reshapes);
         if (!node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(false, true);
     }

@@ -115,6 +115,7 @@ private:
         PointInfo anchor; // the world point of pixel 0, 0 when the whole was painted last
         QPoint moved;     // by so many pixels since
         int scale = 0;
+        bool isCurrent = false; // shows the scenes as they are
     };
     void RebuildScenes();
     void UpdateNetworkScene();
@@ -157,6 +158,7 @@ private:
     void StartAtNode(eLineStat mode); // the selected one
     void OpenForNode(eChildWindow kind);
     bool ShowCoordinatability() const;
+    void OpenDetector();                         // at its row
     void OpenLinkAgain(int node, int neighbour); // its approach may have got another number
     void InTransaction(void (SIM_NetworkTerrain::*change)(int node, int approach));
 

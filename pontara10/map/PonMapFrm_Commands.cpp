@@ -114,10 +114,14 @@ void TMapWnd::LinkNameClick(bool linkName) {
     } else if (mapSel == msSignal) {
         kind = cwPhase;
     } else if (mapSel == msDetector) {
-        Main.DoSetCurrentCell({mSelectedApproachId, fSel, rowSel * 5 + (rowSel < 1 ? 10 : 12)});
-        kind = cwDetector;
+        return OpenDetector();
     }
     Main.DoOpenPropertyForm(kind, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
+}
+
+void TMapWnd::OpenDetector() {
+    Main.DoSetCurrentCell({mSelectedApproachId, fSel, rowSel * 5 + (rowSel < 1 ? 10 : 12)});
+    Main.DoOpenPropertyForm(cwDetector, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
 }
 
 void TMapWnd::DiagramSelect() {

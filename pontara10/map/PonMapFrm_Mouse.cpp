@@ -190,23 +190,25 @@ bool TMapWnd::ClickDrawnObject(const PointInfo& point) {
         if (mapInFront) Main.DoOpenPropertyForm(cwMap, node, approach, true, fvSidePanel);
         Select(kind, node, approach, movement, lane, row);
     };
+    const bool details = !IsFar(MapPanel1->GetScle() / 4.0);
+    const auto isShown = [&](eMapItem item) { return details && gNetworkTerrain.settings.visible[item]; };
     TVolDiagram* diagram = nullptr;
     DirectionEnum movement{};
-    if (Net().IsPointOnDiagram(point, diagram, movement)) {
+    if (isShown(miArrowDiagrams) && Net().IsPointOnDiagram(point, diagram, movement)) {
         select(msDiagram, diagram->GetApp().mAppDestinNodeId, diagram->GetApp().mApproachId, movement);
         if (!mapInFront) DiagramSelect();
         return true;
     }
     int node = 0, approach = 0;
-    if (gNetworkTerrain.PointOnSignal(drawn, node, approach)) {
+    if (isShown(miSignalHeads) && gNetworkTerrain.PointOnSignal(drawn, node, approach)) {
         select(msSignal, node, approach);
         if (!mapInFront) Main.DoOpenPropertyForm(cwPhase, node, approach, true, fvSidePanel);
         return true;
     }
     SIM_NetworkTerrain::DetectorHit hit{};
-    if (!gNetworkTerrain.PointOnDetector(drawn, hit)) return false;
+    if (!isShown(miDetectors) || !gNetworkTerrain.PointOnDetector(drawn, hit)) return false;
     select(msDetector, hit.node, hit.approach, hit.movement, hit.lane, hit.detector);
-    if (!mapInFront) LinkNameClick(false);
+    if (!mapInFront) OpenDetector();
     return true;
 }
 

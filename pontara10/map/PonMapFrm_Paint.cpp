@@ -84,7 +84,7 @@ void TMapWnd::UpdateNetworkScene() {
     if (!mNetworkScene || mNetworkScene->IsMostlyReplaced()) mNetworkScene = std::make_unique<PartedScene>();
     gNetworkTerrain.UpdateNetworkScene(*mNetworkScene);
     ++timesDrawn;
-    painted.scale = 0;
+    painted.isCurrent = false;
 }
 
 // ---- screen ----
@@ -101,7 +101,12 @@ void TMapWnd::PaintMap() {
                              ? QPoint(pixels(corner.x - painted.anchor.x), pixels(painted.anchor.y - corner.y)) - painted.moved
                              : QPoint(size.width(), size.height());
     if (std::abs(moved.x()) < size.width() && std::abs(moved.y()) < size.height()) {
-        MovePicture(moved);
+        if (painted.isCurrent) {
+            MovePicture(moved);
+        } else { // an edit shifts nothing, not even by a part of a pixel
+            painted.moved += moved;
+            PaintPart(painted.picture.rect());
+        }
     } else {
         if (painted.picture.size() != size) painted.picture = QImage(size, QImage::Format_RGB32);
         painted.anchor = corner;
@@ -109,6 +114,7 @@ void TMapWnd::PaintMap() {
         painted.scale = scale;
         PaintPart(painted.picture.rect());
     }
+    painted.isCurrent = true;
 
     QImage& shown = MapPanel1->mMapPanelImage;
     std::memcpy(shown.bits(), painted.picture.constBits(), static_cast<std::size_t>(shown.sizeInBytes()));
@@ -163,16 +169,20 @@ void TMapWnd::PaintPart(const QRect& part) {
 }
 
 void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
-    constexpr int margin = 16, pixelSize = 4; // a wide line that runs just outside still shows
+    constexpr int pixelSize = 4;
+    // A wide line that runs just outside still shows. Even pixels lie on whole tenths of a unit at every scale, so that all
+    // bands round alike.
+    const auto margin = [](int place) { return 16 + std::abs(place % 2); };
+    const QPoint margins(margin(band.left() + painted.moved.x()), margin(band.top() + painted.moved.y()));
     const auto bytesPerLine = painted.picture.bytesPerLine();
     QImage image(pixels + band.top() * bytesPerLine + band.left() * pixelSize, band.width(), band.height(), bytesPerLine,
                  QImage::Format_RGB32);
     image.fill(QPainterDevice::ToColor(gNetworkTerrain.settings.colours[0][miBackground]));
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(-margin, -margin);
+    painter.translate(-margins);
     QPainterDevice device(painter);
-    const QRect drawn = band.adjusted(-margin, -margin, margin, margin);
+    const QRect drawn = band.adjusted(-margins.x(), -margins.y(), margins.x(), margins.y());
     const double unitsPerPixel = painted.scale / 4.0;
     const QPoint corner = drawn.topLeft() + painted.moved;
     const double left = painted.anchor.x + corner.x() * unitsPerPixel, top = painted.anchor.y - corner.y() * unitsPerPixel;
