@@ -192,6 +192,7 @@ private:
 
     // An oncoming left turn that waits for a gap sees yellow while this movement runs on.
     bool IsTrap(const TSApproach& leg, const TSLaneGroup& group) const {
+        if (group.mLaneGroupDirection >= leg.GetConjMovement()) return false; // no left turn
         const TSApproach* oncoming = SApproach(node, leg.OncomingFlowAppId());
         const int phase = group.PhaseId(SIM_PROTECTED, 0);
         if (!oncoming || phase <= 0 || !signal->SPlan()->GetLagging(phase)) return false;

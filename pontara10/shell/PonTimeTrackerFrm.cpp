@@ -93,6 +93,8 @@ TfrmTimeTracker::TfrmTimeTracker(QWidget* owner, std::function<Time()> now)
     auto* label = new QLabel("Enter your name:");
     label->setBuddy(userName);
     userName->setEditable(true);
+    userName->setInsertPolicy(QComboBox::NoInsert);
+    userName->setCompleter(nullptr); // it would take the first Enter for itself
     userName->setMaxVisibleItems(kShownNames);
     userName->setMinimumWidth(250);
     userName->lineEdit()->setMaxLength(kLongestName);
