@@ -233,13 +233,18 @@ void TCNetwork::ChangeNetNodeId(int newId, int oldId) {
         UndoAddInt(oldId, false);
     }
     mMaxNodeId = std::max(mMaxNodeId, newId);
-    for (TCTimePlan* plan : mTimePlansList) plan->ChangeNodeNumber(newId, oldId);
+    for (TCTimePlan* plan : mTimePlansList) {
+        if (plan->iSNodePart(newId) || plan->iSNodePart(oldId)) plan->saveForUndo();
+        plan->ChangeNodeNumber(newId, oldId);
+    }
     std::swap(nodes[newId], nodes[oldId]);
     nodes[newId]->mNodeId = static_cast<int16_t>(newId);
+    nodes[newId]->AddToNodeCurrentChanges(dirLane);
     if (exchange) {
         nodes[oldId]->mNodeId = static_cast<int16_t>(oldId);
         nodes[oldId]->AddToNodeCurrentChanges(dirLane);
-    }
+    } else
+        AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE); // nobody finds it under its old number any more
     for (const auto& node : nodes)
         if (node) node->ChangeNodeId(newId, oldId);
 }

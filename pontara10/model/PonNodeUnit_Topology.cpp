@@ -158,6 +158,11 @@ void TCNode::ChangeAdjacentNode(int oldNode, int newNode) {
         mApproachs[from]->mApproachIsCurved = false;
     } else {
         mApproachs[from].reset();
+        // Its movements go with it: another leg may take the place before the lane groups are built anew.
+        for (const auto& approach : mApproachs)
+            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+                if (const TCLaneGroup* group = approach->GetLaneGroup(movement); group && group->mDestinationApproachId == from)
+                    approach->SetLaneGroup(movement, nullptr);
     }
 }
 

@@ -90,6 +90,7 @@ public:
     IndexedArray<TTransitPriorityStrategy, 1, 4> tpsReport{};
 
 protected:
+    friend class NodeImage;
     std::unique_ptr<TCPhase> DuplicatePhase(const TCPhase& phase);
     void SetPhaseNodeIds();
     void PrunePedHoldPhases();

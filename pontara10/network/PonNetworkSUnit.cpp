@@ -40,11 +40,11 @@ void TSNetwork::ClearUpdate() {
 // ---- transactions ----
 
 void TSNetwork::SaveForUndo(int node) {
-    if (IsLoaded()) undoMang.IntChanged(node, utChanged);
+    if (IsLoaded()) undoMang.IntChanged(node);
 }
 
-void TSNetwork::UndoAddInt(int node, bool added) {
-    if (IsLoaded()) undoMang.IntChanged(node, added ? utAdded : utDeleted);
+void TSNetwork::UndoAddInt(int node, bool /*added*/) {
+    SaveForUndo(node);
 }
 
 void TSNetwork::BeginUndoRecord() {
@@ -55,8 +55,11 @@ void TSNetwork::EndUndoRecord() {
     if (IsLoaded()) undoMang.EndUndoRecord();
 }
 
+void TSNetwork::Settled(bool anywhere) {
+    undoMang.Settle(anywhere);
+}
+
 void TSNetwork::UpdateViews() {
-    undoMang.KeepStoredValues();
     if (IsLoaded()) Editor().UpdateUI();
 }
 
@@ -143,6 +146,7 @@ void TSNetwork::LoadCommonSettings() {
 // ---- offsets measured from a master ----
 
 void TSNetwork::AdjustOffsets2(int cycle, int master, bool inRecalculation) {
+    if (inRecalculation && undoMang.IsPerforming()) return; // the offsets are those that were
     if (master == 0) master = FindMaster(cycle);
     std::vector<TSTimePlan*> plans; // each once, of signals that fit the cycle
     for (int id = 1; id <= mMaxNodeId; ++id) {

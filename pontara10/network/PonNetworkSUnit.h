@@ -3,6 +3,7 @@
 #include "IntegerValuesList.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonDXFUnit.h"
+#include "PonNodeUnit.h"
 #include "PonUndoUnit.h"
 
 struct LineInfo;
@@ -124,6 +125,7 @@ public:
 protected:
     void BeginUndoRecord() override;
     void EndUndoRecord() override;
+    void Settled(bool anywhere) override;
     void UpdateViews() override;
     void LGCleanUp(int node) override;
 

@@ -131,6 +131,8 @@ void TSNetwork::AddLine(const LineInfo& line, bool noBreak) {
     };
     const int start = nodeAt(line.p1), end = nodeAt(line.p2);
     if (start != end && start != 0 && end != 0) ConnectNodes(start, end, noBreak);
+    for (const int id : {start, end}) // one that got no street goes again
+        if (TCNode* node = NetNode(id); node && node->NumberOfNotNilApproaches() == 0) node->AddToNodeCurrentChanges(dirSetLGs);
     trans.end();
 }
 

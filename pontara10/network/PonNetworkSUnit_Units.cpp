@@ -71,9 +71,9 @@ void TSNetwork::convertUnits(bool toMetric) {
     if ((mIsMetric != 0) == toMetric) return;
     const double length = toMetric ? 3.047999902464003 : 0.328084, speed = toMetric ? 1.6093470878864444 : 0.62137;
     NetTrans trans(*this);
-    for (int id = 1; id <= mMaxNodeId; ++id)
-        if (NetNode(id)) SaveForUndo(id);
-    AddToNetworkCurChanges(NET_CHANGED_UNITS);
+    const NetworkState settingsBefore(*this, undoMang.map);
+    NetworkImage nodesBefore;
+    nodesBefore.Take(*this);
     const auto scale = [](auto& value, double factor) {
         value = Narrow<std::remove_reference_t<decltype(value)>>(Round(value * factor));
     };
@@ -109,8 +109,8 @@ void TSNetwork::convertUnits(bool toMetric) {
             }
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id)) {
+                node->SaveForUndo();
                 node->ConvertUnits(toMetric);
-                node->AddToNodeCurrentChanges(dirLane);
             }
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id))
@@ -118,12 +118,14 @@ void TSNetwork::convertUnits(bool toMetric) {
                     if (approach) approach->ConvertUnits(speed, length);
         Editor().ConvertDrawnUnits(length);
         UpdateBackgroundUnits(length);
-        trans.end();
-    } catch (const ArithmeticError&) {
-        // Half a conversion is none: the step that has been recorded so far goes back.
-        trans.end({efNoRecalc, efNoUpdate});
-        undoMang.TakeBack();
+    } catch (const ArithmeticError&) { // half a conversion is none
+        settingsBefore.Restore(*this, undoMang.map);
+        nodesBefore.PutBack(*this);
         throw;
     }
 #undef SCALE
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (TCNode* node = NetNode(id)) node->AddToNodeCurrentChanges(dirLane);
+    AddToNetworkCurChanges(NET_CHANGED_UNITS);
+    trans.end();
 }

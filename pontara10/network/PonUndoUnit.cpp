@@ -1,6 +1,8 @@
 #include "PonUndoUnit.h"
 #include "PonDetectTemplUnit.h"
 #include "PonNetworkSUnit.h"
+#include <algorithm>
+#include <utility>
 
 NetworkState::NetworkState(const TCNetwork& net, const MapSettings* settings)
     : block(net), fileDesc(net.FileDesc), altern(net.altern), analyst(net.analyst) {
@@ -38,156 +40,69 @@ void NetworkState::Restore(TCNetwork& net, MapSettings* settings) const {
 
 // ---- one step ----
 
-TUndoTrans::TUndoTrans(TSNetwork& network, const MapSettings* map) : net(network), oldNet(network, map) {}
-
-namespace {
-
-bool Contains(const std::vector<int>& ids, int id) {
-    return std::find(ids.begin(), ids.end(), id) != ids.end();
-}
-void Remove(std::vector<int>& ids, int id) {
-    std::erase(ids, id);
+void TUndoTrans::RecordNode(int id, NodeImage before, ChangeEnumsSet changes) {
+    // The legs, their kinds and the splits are settled in what comes back; what follows from them is not.
+    constexpr ChangeEnumsSet kSettled{dirSetLGs, dirSetSplits, dirSetPhases, dirNewInt, dirLoad, DIR_READ_KTDF_PHASE};
+    if (changes.Empty() || changes.HasAny(kSettled)) changes += {dirLane, dirTiming};
+    nodes.push_back({id, std::move(before), changes.Without(kSettled)});
 }
 
-} // namespace
-
-bool TUndoTrans::HasOldState(int node) const {
-    return std::any_of(oldNodes.begin(), oldNodes.end(), [node](const auto& old) { return old->mNodeId == node; });
-}
-
-void TUndoTrans::SaveOldState(int id) {
-    const TCNode* node = net.NetNode(id);
-    if (!node || HasOldState(id)) return; // only the state before the first change counts
-    oldNodes.push_back(node->Duplicate(net));
-    const TCTimePlan* plan = node->Plan();
-    if (plan && std::none_of(oldTimePlans.begin(), oldTimePlans.end(), [id](const auto& old) { return old->iSNodePart(id); }))
-        oldTimePlans.push_back(plan->Duplicate(net));
-}
-
-void TUndoTrans::RecordNodeEvent(int id, eUndoType type) {
-    if (!open) return;
-    if (Contains(addedNodes, id)) {
-        if (type == utDeleted) Remove(addedNodes, id);
-        return;
-    }
-    switch (type) {
-    case utChanged: SaveOldState(id); break;
-    case utAdded:
-        if (Contains(removedNodes, id))
-            Remove(removedNodes, id); // deleted and made again: a changed node
+void TUndoTrans::ApplyUndoRecord(TCNetwork& net, NetworkImage& image, MapSettings* map) {
+    NetworkState now(net, map);
+    if (!networkChanges.Empty())
+        other.Restore(net, map);
+    else
+        other.RestoreMap(map);
+    net.AddToNetworkCurChanges(networkChanges);
+    image.Take(net);
+    for (Node& node : nodes) node.other = image.Exchange(node.id, std::move(node.other));
+    image.PutBack(net);
+    for (const Node& node : nodes)
+        if (TCNode* restored = net.NetNode(node.id))
+            restored->AddToNodeCurrentChanges(node.changes);
         else
-            addedNodes.push_back(id);
-        break;
-    case utDeleted:
-        SaveOldState(id);
-        if (!Contains(removedNodes, id)) removedNodes.push_back(id);
-    }
-}
-
-bool TUndoTrans::FinishUndoRecord() {
-    bool changed = !addedNodes.empty() || !removedNodes.empty();
-    for (const auto& old : oldNodes) {
-        const TCNode* node = net.NetNode(old->mNodeId);
-        // The restored node carries what the step changed, so that its recalculation goes as far.
-        old->mNodeCurChanges = node ? node->mNodeChangedFlags + node->mNodeCurChanges : ChangeEnumsSet{dirLoad};
-        changed = changed || !old->mNodeCurChanges.Empty();
-    }
-    networkChanges = net.mNetworkCurChanges;
-    open = false;
-    return changed || !networkChanges.Empty();
-}
-
-void TUndoTrans::ApplyUndoRecord(TUndoTrans& reverse, MapSettings* map) {
-    if (!networkChanges.Empty()) {
-        oldNet.Restore(net, map);
-        net.AddToNetworkCurChanges(networkChanges);
-    } else {
-        oldNet.RestoreMap(map);
-    }
-    for (const int id : addedNodes) {
-        if (!net.NetNode(id)) continue;
-        reverse.RecordNodeEvent(id, utDeleted);
-        net.TakeNode(id);
-        net.AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE);
-    }
-    for (const auto& old : oldNodes) {
-        const int id = old->mNodeId;
-        reverse.RecordNodeEvent(id, net.NetNode(id) ? utChanged : utAdded);
-        net.TakeNode(id);
-        auto restored = old->Duplicate(net);
-        restored->mNodeCurChanges = old->mNodeCurChanges;
-        if (restored->mNodeCurChanges.Has(dirSetLGs)) { // its legs and its kind are settled already
-            restored->mNodeCurChanges -= dirSetLGs;
-            restored->mNodeCurChanges += dirLane;
-        }
-        net.setNode(id, std::move(restored));
-        net.Host().NodeReplaced(id);
-    }
-    for (const auto& old : oldTimePlans) {
-        const auto plan = old->Duplicate(net);
-        for (const int id : plan->NodeIds()) {
-            TCNode* node = net.NetNode(id);
-            if (!node || !node->IsSignal()) continue;
-            auto& signal = static_cast<TCSignal&>(*node);
-            if (signal.Plan()) signal.Plan()->RemoveRef(id);
-            signal.SetTimePlan(plan);
-        }
-    }
-    net.mMaxNodeId = oldNet.HighestNode(); // the nodes are those of then
-    PairNeighbours();
-}
-
-// Legs change their places when an edit ends; the far end of a link knows the place.
-void TUndoTrans::PairNeighbours() const {
-    for (const auto& old : oldNodes)
-        if (const TCNode* node = net.NetNode(old->mNodeId))
-            for (int d = 1; d <= 9; ++d)
-                if (TCNode* neighbour = net.NetNode(node->GetAdjacentNodeId(d))) neighbour->SetReverseApproachId(old->mNodeId, d);
-}
-
-namespace {
-
-void TakeBlock(TBaseClass* object, TBaseClass* from) {
-    if (object && from) std::ranges::copy(from->Block(), object->Block().begin());
-}
-
-} // namespace
-
-void TUndoTrans::KeepStoredValues() const {
-    for (const auto& old : oldNodes) {
-        TCNode* node = net.NetNode(old->mNodeId);
-        if (!node) continue;
-        TakeBlock(node, old.get());
-        for (int d = 1; d <= 9; ++d) {
-            TakeBlock(node->GetApproach(d), old->GetApproach(d));
-            for (int movement = 1; movement <= 6; ++movement) TakeBlock(node->GetLG(d, movement), old->GetLG(d, movement));
-        }
-    }
-    PairNeighbours();
-    for (const auto& old : oldTimePlans) {
-        TCNode* node = net.NetNode(old->NodeIds().front());
-        TCTimePlan* plan = node ? node->Plan() : nullptr;
-        if (!plan) continue;
-        TakeBlock(plan, old.get());
-        for (int phase = 1; phase <= kMaxPhaseId; ++phase) TakeBlock(plan->GetCPhaseObject(phase), old->GetCPhaseObject(phase));
-    }
+            net.AddToNetworkCurChanges(NET_CHANGED_DELETED_NODE);
+    net.mMaxNodeId = other.HighestNode();
+    other = std::move(now);
 }
 
 // ---- the lists ----
 
 void TUndoManager::BeginUndoRecord() {
+    if (!image.IsTaken()) image.Take(net);
+    touched.clear();
     current = std::make_unique<TUndoTrans>(net, map);
 }
 
 void TUndoManager::EndUndoRecord() {
-    auto ended = std::exchange(current, nullptr);
-    if (!ended || !ended->FinishUndoRecord()) return;
-    Push(undo, std::move(ended));
-    redo.clear();
+    ended = std::exchange(current, nullptr);
+    if (ended) ended->FinishUndoRecord(net.mNetworkCurChanges);
 }
 
-void TUndoManager::IntChanged(int node, eUndoType type) {
-    if (current) current->RecordNodeEvent(node, type);
+void TUndoManager::RecordNode(int id) {
+    const TCNode* node = net.NetNode(id);
+    if (image[id].Shows(node)) return;
+    NodeImage before = image.Exchange(id, NodeImage(node, image[id]));
+    ended->RecordNode(id, std::move(before), node ? node->mNodeChangedFlags + node->mNodeCurChanges : ChangeEnumsSet());
+}
+
+void TUndoManager::Settle(bool anywhere) {
+    if (std::exchange(performing, false)) image.PutBack(net);
+    if (!ended) return;
+    const auto isFlagged = [](const auto& node) { return node && !node->mNodeChangedFlags.Empty(); };
+    const bool edited = ended->HoldsChange() || !touched.empty() || std::ranges::any_of(net.nodes, isFlagged);
+    if (anywhere && edited)
+        for (int id = 1; id <= kMaxNodeId; ++id) RecordNode(id);
+    else
+        for (const int id : touched) RecordNode(id);
+    auto step = std::exchange(ended, nullptr);
+    if (!step->HoldsChange()) {
+        net.mMaxNodeId = step->HighestNode(); // of nodes that came and went
+        return;
+    }
+    if (!net.mNetworkChangedFlags.Has(NET_DONT_SET_DIRTY)) net.mNetworkIsChanged = true;
+    Push(undo, std::move(step));
+    redo.clear();
 }
 
 void TUndoManager::Push(Steps& steps, std::unique_ptr<TUndoTrans> step) {
@@ -197,16 +112,13 @@ void TUndoManager::Push(Steps& steps, std::unique_ptr<TUndoTrans> step) {
 }
 
 void TUndoManager::Perform(Steps& from, Steps& to) {
-    if (from.empty()) return;
+    if (from.empty() || current) return; // no step ends while another is being made
     NetTrans trans(net, false);
-    const auto step = std::move(from.front());
+    Push(to, std::move(from.front()));
     from.pop_front();
-    auto reverse = std::make_unique<TUndoTrans>(net, map);
-    step->ApplyUndoRecord(*reverse, map);
-    if (reverse->FinishUndoRecord()) Push(to, std::move(reverse));
-    performed = step.get();
+    to.front()->ApplyUndoRecord(net, image, map);
+    performing = true; // what the recalculation stores anew had not been up to date, and comes back as it was
     trans.end(efInUndo);
-    performed = nullptr;
 }
 
 void TUndoManager::TakeBack() {
@@ -214,11 +126,8 @@ void TUndoManager::TakeBack() {
     redo.clear();
 }
 
-void TUndoManager::KeepStoredValues() {
-    if (performed) performed->KeepStoredValues();
-}
-
 void TUndoManager::Clear() {
     undo.clear();
     redo.clear();
+    image.Drop();
 }

@@ -1,13 +1,13 @@
 #pragma once
+#include "NodeImage.h"
 #include "PonMapSettings.h"
 #include "PonNetworkUnit.h"
-#include "PonNodeUnit.h"
+#include "PonTimingBlocks.h"
 #include <deque>
 #include <optional>
+#include <set>
 
 class TSNetwork;
-
-enum eUndoType { utChanged, utAdded, utDeleted };
 
 // What belongs to a network but to none of its nodes.
 class NetworkState {
@@ -25,47 +25,48 @@ private:
     std::optional<MapSettings> map;
 };
 
-// One step back: the state, before a transaction, of exactly what the transaction touched.
+// One step: what it has replaced in the network. To undo it is to exchange the two, and so is to redo it.
 class TUndoTrans {
 public:
-    TUndoTrans(TSNetwork& net, const MapSettings* map);
+    TUndoTrans(const TCNetwork& net, const MapSettings* map) : other(net, map) {}
 
-    void RecordNodeEvent(int node, eUndoType type);
-    bool FinishUndoRecord(); // whether it holds a change
-    // Puts the old state back and records into `reverse` what it replaces.
-    void ApplyUndoRecord(TUndoTrans& reverse, MapSettings* map);
-    // The recalculation that follows fills in stored values as well, some of which had not been up to date: they come back
-    // as they were.
-    void KeepStoredValues() const;
+    void RecordNode(int id, NodeImage before, ChangeEnumsSet changes);
+    void FinishUndoRecord(NetworkChangeEnumsSet changes) { networkChanges = changes; }
+    int HighestNode() const { return other.HighestNode(); } // on the other side
+    bool HoldsChange() const { return !nodes.empty() || !networkChanges.Empty(); }
+    void ApplyUndoRecord(TCNetwork& net, NetworkImage& image, MapSettings* map);
 
 private:
-    bool HasOldState(int node) const;
-    void PairNeighbours() const;
-    void SaveOldState(int node);
-
-    TSNetwork& net;
-    NetworkState oldNet;
+    struct Node {
+        int id;
+        NodeImage other;
+        ChangeEnumsSet changes; // what is to be calculated anew
+    };
+    NetworkState other;
     NetworkChangeEnumsSet networkChanges;
-    std::vector<int> addedNodes, removedNodes;
-    std::vector<std::unique_ptr<TCNode>> oldNodes;
-    std::vector<std::shared_ptr<TCTimePlan>> oldTimePlans;
-    bool open = true;
+    std::vector<Node> nodes;
 };
 
 // Up to a hundred steps back and forth. Only the network that the editor shows has them.
+//
+// The manager holds an image of the network as the last step left it. What differs from it at the end of a transaction is
+// the next step, whoever changed it: an edit, or the recalculation that followed. So a step goes back to the byte.
 class TUndoManager {
 public:
     explicit TUndoManager(TSNetwork& network) : net(network) {}
 
     void BeginUndoRecord();
-    void EndUndoRecord(); // a step without a change leaves both lists as they were
-    void IntChanged(int node, eUndoType type);
+    void IntChanged(int node) { // or will change, come or go
+        if (current) touched.insert(node);
+    }
+    void EndUndoRecord();       // before the recalculation
+    void Settle(bool anywhere); // after it: a step without a change leaves both lists as they were
     bool CanUndo() const { return !undo.empty(); }
     bool CanRedo() const { return !redo.empty(); }
     void PerformUndo() { Perform(undo, redo); }
     void PerformRedo() { Perform(redo, undo); }
-    void TakeBack();         // undoes the step that has just ended as if it had never been
-    void KeepStoredValues(); // after the recalculation of an undo, before anybody looks
+    void TakeBack(); // undoes the step that has just ended as if it had never been
+    bool IsPerforming() const { return performing; }
     void Clear();
 
     MapSettings* map = nullptr; // of the drawn network, where there is one
@@ -74,9 +75,12 @@ private:
     using Steps = std::deque<std::unique_ptr<TUndoTrans>>; // the latest in front
     void Push(Steps& steps, std::unique_ptr<TUndoTrans> step);
     void Perform(Steps& from, Steps& to);
+    void RecordNode(int id);
 
     TSNetwork& net;
-    std::unique_ptr<TUndoTrans> current;
-    const TUndoTrans* performed = nullptr;
+    NetworkImage image;
+    std::unique_ptr<TUndoTrans> current, ended;
+    std::set<int> touched;
+    bool performing = false;
     Steps undo, redo;
 };

@@ -192,8 +192,8 @@ private:
 
     void SetSpeed() {
         if (value <= 0) value = approach.mApproachSpeed > 0 ? approach.mApproachSpeed : approach.ApproachNet().mTravelSpeed;
-        Store(approach.mApproachSpeed, value, dirExtFlow);
-        ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.SetTravelTime(); });
+        if (Store(approach.mApproachSpeed, value, dirExtFlow))
+            ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.SetTravelTime(); });
     }
 
     void SetControl() {

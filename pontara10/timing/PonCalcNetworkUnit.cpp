@@ -93,8 +93,14 @@ void TCalcNetwork::EndTrans(EFlags how) {
             ~Closing() { --depth.level; }
         } closing{*mDepth};
         if (outermost && !how.Has(efInUndo)) RaisedIn("TSNetwork.EndTrans (EndUndoRecord)", [&] { EndUndoRecord(); });
-        if (recalculates && (outermost || how.Has(efRecalc)))
-            RaisedIn("TSNetwork.EndTrans (RecalculateNetwork)", [&] { RecalculateNetwork(!how.Has(efNoFlows)); });
+        try {
+            if (recalculates && (outermost || how.Has(efRecalc)))
+                RaisedIn("TSNetwork.EndTrans (RecalculateNetwork)", [&] { RecalculateNetwork(!how.Has(efNoFlows)); });
+        } catch (...) {
+            if (outermost) Settled(true);
+            throw;
+        }
+        if (outermost) Settled(recalculates);
     }
     if (!outermost) return;
     if (recalculates && !how.Has(efNoUpdate)) {
@@ -114,12 +120,16 @@ void TCalcNetwork::EndTrans(EFlags how) {
 
 void TCalcNetwork::AbandonTrans() {
     if (mDepth->level < 1) return;
-    if (mDepth->level == 1) EndUndoRecord();
+    if (mDepth->level == 1) {
+        EndUndoRecord();
+        Settled(true);
+    }
     --mDepth->level;
 }
 
 void TCalcNetwork::CancelTrans() {
     EndUndoRecord();
+    Settled(true);
     mDepth->level = 0;
     ++mDepth->epoch;
 }

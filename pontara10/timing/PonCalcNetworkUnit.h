@@ -85,6 +85,8 @@ public:
 protected:
     virtual void BeginUndoRecord() {}
     virtual void EndUndoRecord() {}
+    // All that the transaction stores is stored. An edit announces its nodes; a recalculation or a failure may have changed any.
+    virtual void Settled(bool /*anywhere*/) {}
     virtual void UpdateViews() {}           // while the change flags still stand
     virtual void LGCleanUp(int /*node*/) {} // after links came or went
 

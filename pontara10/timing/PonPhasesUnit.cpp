@@ -113,7 +113,7 @@ void TSPhase::SetPhaseData(int dat, ePhItem item, bool resetMins) {
     RunChecks(checks);
     if (resetMins) {
         const int walk = mIsPedestrianPhase ? mWalkTime + mFlashDontWalkTime : 0;
-        minSplit = Narrow<int16_t>(PhaseYelPlusRedTime() + std::max<int>(mPhaseMinGreen, walk));
+        Store(minSplit, PhaseYelPlusRedTime() + std::max<int>(mPhaseMinGreen, walk), dirTiming);
     }
     trans.end();
 }

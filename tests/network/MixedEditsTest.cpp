@@ -1,5 +1,6 @@
 #include "EditorNetwork.h"
-#include "NetworkBuilder.h"
+#include "NetworkGenerator.h"
+#include "PonPhasesUnit.h"
 #include "TemporaryFolder.h"
 #include <gtest/gtest.h>
 #include <random>
@@ -20,63 +21,135 @@ testing::AssertionResult Same(const std::string& now, const std::string& wanted)
     return testing::AssertionFailure() << now.size() << " bytes for " << wanted.size() << ", from byte " << at << " on";
 }
 
+// What every part of the program relies on, whatever users do; empty when it holds.
+std::string Disorder(const TSNetwork& net) {
+    for (int id = 1; id <= kMaxNodeId; ++id) {
+        const TCNode* node = net.NetNode(id);
+        if (!node) continue;
+        const std::string where = " at node " + std::to_string(id);
+        if (node->mNodeId != id || id > net.mMaxNodeId || node->NumberOfNotNilApproaches() == 0) return "a lost node" + where;
+        if (node->IsSignal())
+            for (const int other : node->Plan()->NodeIds())
+                if (!net.NetNode(other) || net.NetNode(other)->Plan() != node->Plan()) return "a plan that is not shared" + where;
+        for (const auto& approach : node->mApproachs) {
+            const TCApproach* reverse = approach ? approach->ReverseApp() : nullptr;
+            if (approach && (!reverse || reverse->ReverseApp() != approach.get())) return "half a link" + where;
+            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+                if (const TCLaneGroup* group = approach->GetLaneGroup(movement);
+                    group && group->mDestinationNodeId != node->GetAdjacentNodeId(group->mDestinationApproachId))
+                    return "a movement to elsewhere" + where;
+        }
+    }
+    return {};
+}
+
+// Somebody who tries everything.
+class RestlessUser {
+public:
+    RestlessUser(EditorNetwork& edited, unsigned seed) : editor(edited), net(edited.net), random(seed) {}
+
+    void EditSomething() {
+        const int id = AnyNode();
+        TCNode* node = net.NetNode(id);
+        TSSignal *signal = AsSignal(net.NetNode(AnyNode())), *other = AsSignal(net.NetNode(AnyNode()));
+        switch (node ? Pick(0, 15) : 15) {
+        case 0: net.DeleteNode(id, false); break;
+        case 1: net.DeleteLink(id, Pick(1, 9)); break;
+        case 2: net.MoveNetworkNode(id, AnyPoint()); break;
+        case 3: node->SetNodeData(Pick(1, net.mMaxNodeId + 5), itNodeNumber); break;
+        case 4: net.convertUnits(!net.mIsMetric); break;
+        case 5:
+            if (node->IsIntersection())
+                net.ChangeNodeControlType(id, Pick(0, 1) ? PRETIMED_CONTROLLER_TYPE : UNSIGNALLED_CONTROLLER_TYPE);
+            break;
+        case 6:
+            if (signal) signal->SetNodeData(10 * Pick(60, 120), itCycle);
+            break;
+        case 7:
+            if (signal && other) signal->SPlan()->Adopt(other->mNodeId);
+            break;
+        case 8:
+            if (signal) signal->SPlan()->MakeUnique(signal->mNodeId);
+            break;
+        case 9:
+            ForEachApproach(*node,
+                            [this](TSApproach& leg) { leg.SetData(Pick(0, 60), static_cast<eAprItem>(Pick(0, itTWLTL))); });
+            break;
+        case 10:
+        case 11:
+            ForEachLaneGroup(*node, [this](TSLaneGroup& group) {
+                group.SetData(Pick(0, 3) * 10, static_cast<eLGItem>(Pick(itVolume, itPercShared)));
+            });
+            break;
+        case 12:
+            for (int phase = 1; signal && phase <= kMaxPhaseId; ++phase)
+                if (TSPhase* object = signal->SPlan()->GetPhaseObject(phase))
+                    object->SetPhaseData(Pick(0, 200), static_cast<ePhItem>(Pick(itMinGreen, itPhaseWeightDelay)), Pick(0, 1));
+            break;
+        case 13: net.SetAllLnGrps(Pick(0, 900), itVolume, "%any%", {}); break;
+        case 14: net.DefaultNetSets({}, {SIM_NET_DEFAULTS, SIM_DETECTOR_TEMPLATES}); break;
+        default: {
+            const PointInfo from = AnyPoint(), to = AnyPoint();
+            editor.Line(from.x, from.y, to.x, to.y);
+        }
+        }
+    }
+
+private:
+    int Pick(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
+    int AnyNode() {
+        for (int tries = 0; tries < 200; ++tries)
+            if (const int id = Pick(1, std::max<int>(net.mMaxNodeId, 1)); net.NetNode(id)) return id;
+        return 0;
+    }
+    PointInfo AnyPoint() {
+        const TCNode* node = Pick(0, 1) ? net.NetNode(AnyNode()) : nullptr;
+        const PointInfo near = node ? node->mCNodePoint : PointInfo{};
+        return {near.x + Pick(-900, 900), near.y + Pick(-900, 900), 0};
+    }
+
+    EditorNetwork& editor;
+    TSNetwork& net;
+    std::mt19937 random;
+};
+
 } // namespace
 
 // Whatever is done, in any order, can be undone to the byte, and done again.
 TEST(Editing, HundredMixedEditsGoBackAndForth) {
-    EditorNetwork editor;
-    TSNetwork& net = editor.net;
-    std::mt19937 random(7);
-    const auto pick = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
-    const auto anyNode = [&] {
-        for (int tries = 0; tries < 200; ++tries)
-            if (const int id = pick(1, std::max<int>(net.mMaxNodeId, 1)); net.NetNode(id)) return id;
-        return 0;
-    };
-    const auto edit = [&](int kind, int id) {
-        TCNode* node = net.NetNode(id);
-        switch (kind) {
-        case 0: net.DeleteNode(id, false); break;
-        case 1: net.MoveNetworkNode(id, {node->mCNodePoint.x + pick(-90, 90), node->mCNodePoint.y + pick(-90, 90), 0}); break;
-        case 2: net.ChangeNetNodeId(net.GetFirstUnusedNodeID() + pick(0, 20), id); break;
-        case 3: net.convertUnits(!net.mIsMetric); break;
-        case 4: net.ChangeNodeControlType(id, pick(0, 1) ? PRETIMED_CONTROLLER_TYPE : UNSIGNALLED_CONTROLLER_TYPE); break;
-        case 5:
-            if (TSSignal* signal = AsSignal(node)) signal->SetNodeData(10 * pick(60, 120), itCycle);
-            break;
-        case 6:
-            if (TSSignal* signal = AsSignal(node), *other = AsSignal(net.NetNode(anyNode())); signal && other)
-                signal->SPlan()->Adopt(other->mNodeId);
-            break;
-        case 7: ForEachLaneGroup(*node, [&](TSLaneGroup& group) { group.SetData(pick(0, 900), itVolume); }); break;
-        default: editor.Line(pick(-3000, 3000), pick(-3000, 3000), pick(-3000, 3000), pick(-3000, 3000)); break;
+    for (const unsigned seed : {1u, 2u}) {
+        EditorNetwork editor;
+        TSNetwork& net = editor.net;
+        MakeGridNetwork(net, 2, 2);
+        net.undoMang.Clear();
+        RestlessUser user(editor, seed);
+        std::vector<std::string> states{Bytes(net)};
+        for (int i = 0; i < 100; ++i) {
+            try {
+                NetTrans trans(net); // several edits of one command are one step
+                user.EditSomething();
+                trans.end();
+            } catch (const std::exception&) {} // a value that does not fit
+            ASSERT_EQ(Disorder(net), "") << "after edit " << i << " of seed " << seed;
+            if (std::string now = Bytes(net); now != states.back()) states.push_back(std::move(now));
         }
-    };
-
-    std::vector<std::string> states{Bytes(net)};
-    for (int i = 0; i < 100; ++i) {
-        const int id = anyNode();
-        NetTrans trans(net); // several edits of one command are one step
-        edit(id == 0 ? 9 : pick(0, 10), id);
-        trans.end();
-        if (std::string now = Bytes(net); now != states.back()) states.push_back(std::move(now));
+        ASSERT_GT(states.size(), 50u);
+        const size_t last = states.size() - 1;
+        // A step may have changed nothing that is stored: then the next one follows.
+        const auto go = [&](size_t from, size_t to, auto canStep, auto step) {
+            while (from != to && canStep()) {
+                step();
+                const std::string now = Bytes(net);
+                if (now == states[from]) continue;
+                from = from < to ? from + 1 : from - 1;
+                ASSERT_TRUE(Same(now, states[from])) << "state " << from << " of seed " << seed;
+            }
+            EXPECT_EQ(from, to) << "seed " << seed;
+        };
+        go(
+            last, 0, [&] { return net.undoMang.CanUndo(); }, [&] { net.undoMang.PerformUndo(); });
+        go(
+            0, last, [&] { return net.undoMang.CanRedo(); }, [&] { net.undoMang.PerformRedo(); });
+        if (HasFatalFailure()) return;
     }
-    ASSERT_GT(states.size(), 60u);
-    const size_t last = states.size() - 1;
-    size_t at = last;
-    // A step may have changed nothing that is stored: then the next one follows.
-    while (at > 0 && net.undoMang.CanUndo()) {
-        net.undoMang.PerformUndo();
-        const std::string now = Bytes(net);
-        if (now == states[at]) continue;
-        ASSERT_TRUE(Same(now, states[--at])) << "undone to state " << at;
-    }
-    EXPECT_EQ(at, 0u);
-    while (at < last && net.undoMang.CanRedo()) {
-        net.undoMang.PerformRedo();
-        const std::string now = Bytes(net);
-        if (now == states[at]) continue;
-        ASSERT_TRUE(Same(now, states[++at])) << "redone to state " << at;
-    }
-    EXPECT_EQ(at, last);
 }
