@@ -32,7 +32,7 @@ int TCLaneGroup::GetLGVolSpec(sVolAdjusts adjustments) const {
         if (volume <= 0 || !source) continue;
         const double peakHour = peak ? 100 : source->GetPeakHourFactor();
         const double grown = growth ? 100 : source->growthFactor;
-        wanted += volume * DivChk(peakHour, grown);
+        wanted += DivChk(volume * peakHour, grown);
     }
     return Round(mLGTotalVolume * wanted / assigned);
 }

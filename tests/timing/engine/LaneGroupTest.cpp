@@ -53,6 +53,18 @@ TEST(LaneGroup, RightTurnsShareTheThroughLanesEvenly) {
     EXPECT_EQ(n1.through("NB").GetDirectionString(), "TR");
 }
 
+// 110 x 0.91 and 20 x 0.92 are 118.5 exactly: a half goes to the even number.
+TEST(LaneGroup, GivesBackThePeakHourFactorsOfItsMovements) {
+    N1 n1;
+    TSLaneGroup &group = n1.through("NB"), &right = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_RIGHT_TURN);
+    group.mAssignedSharedVolumes[LN_THRU] = 110;
+    group.mAssignedSharedVolumes[LN_RIGHT_TURN] = 20;
+    group.mLGTotalVolume = 130;
+    group.mPeakHourFactor = 91;
+    right.mPeakHourFactor = 92;
+    EXPECT_EQ(group.GetLGVolSpec(VOL_ADJ_GROWTH), 118);
+}
+
 // Two signals half a minute apart on a street at 40 mph, both with 30 s of green and clearance in a cycle of 60 s.
 TEST(LaneGroup, PlatoonsArriveWhenTheOffsetSaysSo) {
     TCalcNetwork net;
