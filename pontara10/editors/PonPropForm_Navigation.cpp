@@ -160,7 +160,7 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
     };
     if ((key == Key::Enter && ctrl) || key == Key::F10) return consume([&] { SaveData(); });
     if (key == Key::Escape && listBox1->hasFocus()) return consume([&] { mPropSheet->setFocus(); }); // which hides the list
-    // The main window keeps Enter's character, and what it keeps never reaches the focused control.
+    // Enter ends the cell's edit, whichever of its controls has the focus.
     if (key == Key::Enter && !shift.testFlag(Qt::AltModifier)) {
         const QWidget* focused = QApplication::focusWidget();
         if (focused == listBox1) return consume([&] { ListBoxDblClick(); });

@@ -15,14 +15,14 @@
 
 // The editor's main window. It owns the network that is being edited, shows one working window at a time in its panel
 // and carries every command on its ribbon. Its code is divided by topic:
-//   PonMainFrm.cpp            layout, start, title, idle work, closing
-//   PonMainFrm_Windows.cpp    which working window is shown, for which node, and where
-//   PonMainFrm_Selection.cpp  current node, approach, cell; several nodes; status bar
-//   PonMainFrm_Ribbon.cpp     what each button may do and shows as pressed; keys
-//   PonMainFrm_Display.cpp    what the map shows beside the network; view ports
-//   PonMainFrm_Files.cpp      open, save, merge
+//   PonMainFrm.cpp              layout, start, title, idle work, closing
+//   PonMainFrm_Windows.cpp      which working window is shown, for which node, and where
+//   PonMainFrm_Selection.cpp    current node, approach, cell; several nodes; status bar
+//   PonMainFrm_Ribbon.cpp       what each button may do and shows as pressed; keys
+//   PonMainFrm_Display.cpp      what the map shows beside the network; view ports
+//   PonMainFrm_Files.cpp        open, save, merge
 //   PonMainFrm_TimeTracker.cpp  the clock beside the tabs
-//   PonMainFrm_Commands.cpp   the other commands
+//   PonMainFrm_Commands.cpp     the other commands
 class TfrmPontaraMain : public QWidget, public IMainWindow {
     Q_OBJECT
 public:

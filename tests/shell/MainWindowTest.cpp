@@ -4,6 +4,7 @@
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
 #include "PonNetworkUnit.h"
+#include "ScriptedPrompts.h"
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QComboBox>
@@ -244,6 +245,26 @@ TEST_F(MainWindow, AnalysesOpenTheSheetThatFitsTheControl) {
     window.ShowHCMSheet(HCMRequest::HCM2010);
     EXPECT_EQ(window.DoGetCurFormType(), cwHCM2010AutoForm);
     EXPECT_EQ(HCMSheetFor(*net.NetNode(FirstBend), HCMRequest::HCM6th).kind, cwNone);
+}
+
+TEST_F(MainWindow, ATemplateReplacesPhasesOnlyAfterAQuestion) {
+    NetworkBuilder build(net);
+    build.External(31, 0, 800);
+    build.External(32, 0, -800);
+    build.Street("Cross St", 30, {31, West, 32});
+    build.Connect();
+    for (const char* leg : {"EB", "WB", "NB", "SB"}) build.Leg(West, leg, {0, 20, true}, {1, 300}, {0, 20, true});
+    build.Timing(West, PRETIMED_CONTROLLER_TYPE, 0, {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
+    window.DoSetCurrentI(West);
+    window.UpdateRibbonState();
+    const auto orientation = [this] { return int{net.NetNode(West)->Plan()->mTimePlanMainStreetOrientation}; };
+    const int before = orientation();
+    for (const auto& [answer, after] : {std::pair{mrCancel, before}, {mrOk, 1 - before}}) {
+        const ScriptedPrompts prompts{{answer}};
+        window.Item(before ? "miNorthSouth" : "miEastWest")->trigger();
+        EXPECT_EQ(orientation(), after);
+        EXPECT_TRUE(prompts.answers.empty());
+    }
 }
 
 TEST_F(MainWindow, EnterReachesTheFocusedControl) {
