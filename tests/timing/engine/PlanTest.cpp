@@ -14,6 +14,31 @@ std::vector<int> Starts(N1& n1) {
     return {n1.phase(2).mPhaseOffset, n1.phase(6).mPhaseOffset, n1.phase(4).mPhaseOffset, n1.phase(8).mPhaseOffset};
 }
 
+// Protected left turns on the main street, pedestrians and a shrinking gap on the side street.
+struct BusyCrossing : N1 {
+    explicit BusyCrossing(SIM_ControlTypeEnum control) {
+        through("EB").SetData(250, itVolume);
+        through("WB").SetData(350, itVolume);
+        NetTrans trans(net);
+        for (const auto& [leg, phase, volume] : {std::tuple{"NB", 5, 120}, {"SB", 1, 30}}) {
+            TSLaneGroup& left = *SLaneGroup(signal(), NetworkBuilder::Slot(leg), LN_LEFT_TURN);
+            left.mLaneGroupLanesNumber = 1;
+            left.mLaneGroupVolume = static_cast<int16_t>(volume);
+            left.SetPhases({{{phase, 0, 0, 0}}}, {}, false);
+        }
+        signal().AddToNodeCurrentChanges({dirVol, dirLane, dirSetPhases});
+        trans.end();
+        plan().SetTimePlanData(control, itControlType);
+        for (const int id : {1, 5}) phase(id).SetPhaseData(150, itmaxSplit);
+        for (const int id : {2, 6}) phase(id).SetPhaseData(MIN_RECALL, itRecall);
+        phase(4).SetPhaseData(1, itPedPhase);
+        phase(4).SetPhaseData(20, itNumPeds);
+        for (const auto& [item, value] :
+             {std::pair{itMaxExt10, 40}, {itMinExt10, 20}, {itTimeBeforeReduce, 80}, {itTimeToReduce, 200}})
+            phase(8).SetPhaseData(value, item);
+    }
+};
+
 struct Findings : TErrorCheckBase {
     void AddFinding(const std::string& type, int, int, const std::string& text) override { lines.push_back(type + " " + text); }
     std::vector<std::string> lines;
@@ -135,6 +160,42 @@ TEST(Plan, ActuatedSignalsFollowTheirTraffic) {
     { NodeEdit edit(n1.signal(), dirVol); }
     EXPECT_EQ(n1.phase(8).GetActSplit(5), 0);
     EXPECT_EQ(n1.phase(8).actinfo[5].tcTermCode, tcSkip);
+}
+
+// Splits of the five cycles from a calm to a busy one, and their average; figures of a calculation beside this one.
+TEST(Plan, ActuatedSplitsToTheDigit) {
+    using Splits = std::vector<int>;
+    const struct {
+        SIM_ControlTypeEnum control;
+        Splits cycles;
+        std::vector<std::pair<int, Splits>> phases;
+    } cases[] = {
+        {ACTUATED_CONTROLLER_TYPE,
+         {360, 606, 716, 835, 1003, 721},
+         {{1, {0, 0, 0, 117, 133, 66}},
+          {2, {200, 402, 475, 431, 517, 405}},
+          {4, {160, 204, 241, 287, 353, 250}},
+          {5, {0, 128, 148, 150, 150, 116}},
+          {6, {200, 274, 327, 398, 500, 355}},
+          {8, {160, 204, 241, 287, 353, 250}}}},
+        {ACT_COORDINATED_CONTROLLER_TYPE,
+         {1050, 1050, 1050, 1050, 1050, 1050},
+         {{1, {0, 0, 111, 121, 135, 89}},
+          {2, {831, 786, 643, 602, 546, 666}},
+          {4, {219, 264, 296, 327, 369, 295}},
+          {5, {118, 145, 164, 183, 181, 158}},
+          {6, {713, 641, 590, 540, 500, 597}},
+          {8, {219, 264, 296, 327, 369, 295}}}},
+    };
+    for (const auto& c : cases) {
+        BusyCrossing crossing(c.control);
+        EXPECT_EQ(Splits(crossing.plan().actCycles.begin(), crossing.plan().actCycles.end()), c.cycles);
+        for (const auto& [phase, expected] : c.phases) {
+            Splits splits;
+            for (int s = 1; s <= kAveraged; ++s) splits.push_back(crossing.phase(phase).GetActSplit(s));
+            EXPECT_EQ(splits, expected) << "phase " << phase << ", control " << c.control;
+        }
+    }
 }
 
 // No lane group needs phase 1: phases 2 and 6 stand in for it, and the side street follows them.
