@@ -170,6 +170,7 @@ void TfrmPontaraMain::DoAddToViewport(const LineInfo& corners) {
     } else if (const ViewPortFactory make = FindViewPortFactory()) {
         QWidget* view = make(*this, corners);
         view->setWindowTitle("View Port " + QString::number(number));
+        view->move(ChildFormPanel->mapToGlobal(QPoint(30, 30) * number)); // over the map, the ribbon stays in reach
         FViewPorts[number] = view;
         connect(view, &QObject::destroyed, this, [this, number] {
             FViewPorts[number].clear(); // a widget tells its end before pointers to it notice
