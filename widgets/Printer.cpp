@@ -1,4 +1,5 @@
 #include "Printer.h"
+#include "Folders.h"
 #include "Prompts.h"
 #include "RegionalFormats.h"
 #include "StoredText.h"
@@ -73,7 +74,7 @@ private:
 std::optional<std::filesystem::path> AskForPdfFile(const QString& title, const std::filesystem::path& folder) {
     FilePrompt prompt;
     prompt.caption = "Save Printout As";
-    prompt.folder = folder;
+    prompt.folder = folder.empty() ? GetDefaultDocumentsFolder() : folder;
     prompt.name = title.toStdString() + ".pdf";
     prompt.filters = {{"PDF files (*.pdf)", {"*.pdf"}}};
     prompt.defaultExtension = "pdf";

@@ -1,4 +1,5 @@
 #pragma once
+#include "Backgrounds.h"
 #include "Event.h"
 #include "MapDiagrams.h"
 #include "PonMainWindow.h"
@@ -52,7 +53,7 @@ public:
     void PrintMap(const TPrintInfo& settings);
     void PreviewMap(QImage& page, const TPrintInfo& settings);
     WorldInfo SetPrintMapping(const QPaintDevice& device, const TPrinterObject& printer) const; // all but the device
-    void PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer);
+    void PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer);
     QString GetMapCaption() const;
     QString GetMapDescription() const;
 
@@ -123,6 +124,8 @@ private:
     void MeasureScenes(PaintDevice& device) const;
     void PaintPart(const QRect& part);
     bool IsFar(double unitsPerPixel) const { return unitsPerPixel > (Net().mIsMetric ? 30 : 10); }
+    void PrepareBackgrounds(Backgrounds& read, const WorldInfo& world);
+    void PaintBackgrounds(QPainter& painter, QPoint corner, QSize size) const;
     void PaintBand(const QRect& band, uchar* pixels) const;
     void PrintPage(QPainter& canvas, TPrinterObject& printer);
     void MovePicture(QPoint pixels);
@@ -184,6 +187,7 @@ private:
     bool terrainIsStale = true;                 // all of it, not only what changed
     bool refreshing = false;
     PaintedMap painted;
+    Backgrounds backgrounds;
 
     QMenu NodePopup, LinkPopup;
 };

@@ -92,6 +92,9 @@ void TMapWnd::UpdateNetworkScene() {
 void TMapWnd::PaintMap() {
     const int scale = MapPanel1->GetScle();
     if (scale <= 0 || MapPanel1->size().isEmpty()) return;
+    WorldInfo view;
+    MapPanel1->SetWorldInfoToScreen(view);
+    PrepareBackgrounds(backgrounds, view);
     RebuildScenes();
 
     const QSize size = MapPanel1->mMapPanelImage.size();
@@ -168,6 +171,27 @@ void TMapWnd::PaintPart(const QRect& part) {
     });
 }
 
+void TMapWnd::PrepareBackgrounds(Backgrounds& read, const WorldInfo& world) {
+    TSNetwork& net = Net();
+    if (!gNetworkTerrain.settings.bitmapVisible || net.mNetBackObjList.Empty()) return;
+    read.Prepare(net.mNetBackObjList, world, net.NetworkFileName.parent_path(), net.mIsMetric,
+                 [this](const std::string& text) { text.empty() ? Main.DoClearStatus() : Main.DoSetStatus(text, kBlue); });
+}
+
+// `corner`, counted from the anchor, is the painter's 0, 0. Whole units and whole pixels meet at every fourth pixel.
+void TMapWnd::PaintBackgrounds(QPainter& painter, QPoint corner, QSize size) const {
+    if (!gNetworkTerrain.settings.bitmapVisible || Net().mNetBackObjList.Empty()) return;
+    const QPoint origin(corner.x() & ~3, corner.y() & ~3);
+    const int scale = painted.scale, left = painted.anchor.x + origin.x() / 4 * scale;
+    const int top = painted.anchor.y - origin.y() / 4 * scale;
+    painter.save();
+    painter.translate(origin - corner);
+    backgrounds.Paint(Net().mNetBackObjList,
+                      {left, top, left + (size.width() / 4 + 2) * scale, top - (size.height() / 4 + 2) * scale, 4, scale},
+                      painter);
+    painter.restore();
+}
+
 void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
     constexpr int pixelSize = 4;
     // A wide line that runs just outside still shows. Even pixels lie on whole tenths of a unit at every scale, so that all
@@ -181,10 +205,11 @@ void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(-margins);
-    QPainterDevice device(painter);
     const QRect drawn = band.adjusted(-margins.x(), -margins.y(), margins.x(), margins.y());
-    const double unitsPerPixel = painted.scale / 4.0;
     const QPoint corner = drawn.topLeft() + painted.moved;
+    PaintBackgrounds(painter, corner, drawn.size());
+    QPainterDevice device(painter);
+    const double unitsPerPixel = painted.scale / 4.0;
     const double left = painted.anchor.x + corner.x() * unitsPerPixel, top = painted.anchor.y - corner.y() * unitsPerPixel;
     const WorldInfo world{Tenfold(left),
                           Tenfold(top),

@@ -75,9 +75,8 @@ void TMapWnd::PreviewMap(QImage& page, const TPrintInfo& settings) {
 void TMapWnd::PrintPage(QPainter& canvas, TPrinterObject& printer) {
     printer.SetPrintLayout(*window());
     printer.variables = HeaderVariablesOf(Net());
-    printer.PrintPageDecoration(canvas, GetMapCaption(), GetMapDescription());
-
     const DeviceRect& image = printer.mImagePrintRect;
+    canvas.save();
     canvas.setClipRect(image.left, image.top, image.Width(), image.Height());
     canvas.translate(image.left, image.top);
     PaperDevice device(canvas);
@@ -85,8 +84,9 @@ void TMapWnd::PrintPage(QPainter& canvas, TPrinterObject& printer) {
     world.mWorldOutputHandle = &device;
     // A preview's thinnest line is a pixel, which is several dots.
     if (world.mWorldMinWidth == 0) world.mWorldMinWidth = static_cast<int>(1 / canvas.combinedTransform().m11());
-    PaintMapForPrint(device, world, printer);
-    TPrinterObject::Reset(canvas);
+    PaintMapForPrint(canvas, device, world, printer);
+    canvas.restore();
+    printer.PrintPageDecoration(canvas, GetMapCaption(), GetMapDescription()); // the frame covers the picture's edge
 }
 
 // ---- the picture ----
@@ -123,7 +123,7 @@ WorldInfo TMapWnd::SetPrintMapping(const QPaintDevice& device, const TPrinterObj
     return world;
 }
 
-void TMapWnd::PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer) {
+void TMapWnd::PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer) {
     constexpr Colour white = 0xFFFFFF;
     const auto& colours = gNetworkTerrain.settings.colours[1];
     if (colours[miBackground] != white) {
@@ -131,6 +131,11 @@ void TMapWnd::PaintMapForPrint(PaintDevice& canvas, const WorldInfo& world, cons
         canvas.SetPen({colours[miBackground], 1, PenStyle::Clear});
         canvas.SetBrush(colours[miBackground]);
         canvas.Polygon(std::array<DevicePoint, 4>{{{0, 0}, {width, 0}, {width, height}, {0, height}}});
+    }
+    if (gNetworkTerrain.settings.bitmapVisible) {
+        Backgrounds finer; // than the screen needs them
+        PrepareBackgrounds(finer, world);
+        finer.Paint(Net().mNetBackObjList, world, painter);
     }
     RebuildScenes();
     SIM_Scene network;

@@ -1,0 +1,167 @@
+#include "Backgrounds.h"
+#include "ActivityLog.h"
+#include "CodePageText.h"
+#include "FileNames.h"
+#include "Folders.h"
+#include "PonBackObj.h"
+#include "PonDXFUnit.h"
+#include "QPainterDevice.h"
+#include <algorithm>
+#include <QImageReader>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr uint64_t kLargestFile = 250'000'000, kLargestTotal = 500'000'000; // bytes
+constexpr int64_t kMostPixels = 300'000'000;
+
+std::string Name(const fs::path& file) {
+    return FromDisplay(file.string());
+}
+
+bool IsInView(const TBackObj& object, const WorldInfo& world) {
+    const RectInfo rect = object.GetBackObjRect();
+    return !object.mBackObjHide && rect.r >= world.mWorldLeft && rect.L <= world.mWorldRight && rect.t >= world.mWorldBottom &&
+           rect.b <= world.mWorldTop;
+}
+
+double UnitsPerDot(const WorldInfo& world) {
+    return double(world.mWorldToOutputDiv) / std::max(world.mWorldToOutputMul, 1);
+}
+
+int ReductionFor(const TBackObj& object, const WorldInfo& world) {
+    const double pixelsPerDot = object.mFeetPerPixelX > 0 ? UnitsPerDot(world) / object.mFeetPerPixelX : 0;
+    return pixelsPerDot >= 8 ? 8 : pixelsPerDot >= 4 ? 4 : pixelsPerDot >= 2 ? 2 : 1;
+}
+
+void Hide(TBackObj& object, const char* category, const std::string& reason) {
+    AddToActivityLog(category, reason);
+    object.mBackObjHide = true;
+}
+
+// Pictures first: drawings lie above them.
+template <typename List, typename Action> void ForEachInPaintingOrder(List& list, Action action) {
+    for (const bool picture : {true, false})
+        for (int i = 0; i < list.Count(); ++i)
+            if (auto& object = list.GetBackObj(i); (object.mBackObjType == btJPEG) == picture) action(object);
+}
+
+} // namespace
+
+// ---- reading ----
+
+void Backgrounds::Prepare(SIM_BackObjList& list, const WorldInfo& world, const fs::path& folder, bool metric,
+                          const std::function<void(const std::string&)>& status) {
+    if (failed.exchange(false)) AddToActivityLog("Back", "A background drawing has numbers out of range and is not complete.");
+    std::erase_if(pictures, [&](const auto& entry) {
+        for (int i = 0; i < list.Count(); ++i)
+            if (list.GetBackObj(i).mBackObjFilename == entry.first) return false;
+        return true;
+    });
+    HideBeyondLimit(list, folder);
+    const auto reading = [&](const char* what, const fs::path& file, auto read) {
+        status(what + Name(file));
+        read();
+        status({});
+    };
+    ForEachInPaintingOrder(list, [&](TBackObj& object) {
+        if (!IsInView(object, world)) return;
+        const fs::path& name = object.mBackObjFilename;
+        if (object.mBackObjType == btJPEG) {
+            const int reduction = ReductionFor(object, world);
+            if (pictures[name].reduction == reduction) return;
+            const fs::path found = ResolveStoredPath(name.string(), folder);
+            reading("Loading bitmap ", name, [&] { ReadPicture(object, found.empty() ? name : found, reduction); });
+            return;
+        }
+        if (!object.mBackObjScene && object.mBackObjType == btDXF)
+            reading("Loading DXF ", name, [&] { object.ReadBackObjFromDXF(metric); });
+        if (!object.mBackObjScene && object.mBackObjType == btSHP)
+            reading("Loading Shape ", name, [&] { object.ReadBackObjFromSHP(metric); });
+        // Painting measures items that it meets for the first time; from then on several threads may paint them.
+        QImage nothing(1, 1, QImage::Format_RGB32);
+        QPainter painter(&nothing);
+        QPainterDevice device(painter);
+        constexpr int far = 2'000'000'000;
+        object.mBackObjScene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
+    });
+}
+
+void Backgrounds::HideBeyondLimit(SIM_BackObjList& list, const fs::path& folder) const {
+    uint64_t total = 0;
+    ForEachInPaintingOrder(list, [&](TBackObj& object) {
+        if (object.mBackObjHide) return;
+        if (total > kLargestTotal) {
+            object.mBackObjHide = true;
+            return;
+        }
+        total += GetFileSize64(ResolveStoredPath(object.mBackObjFilename.string(), folder));
+        if (total > kLargestTotal)
+            Hide(object, "Back", "Total size of back files exceeds 500 MB, remaining files will be hidden.");
+    });
+}
+
+void Backgrounds::ReadPicture(TBackObj& object, const fs::path& file, int reduction) {
+    Picture& picture = pictures[object.mBackObjFilename];
+    picture = {{}, {}, reduction};
+    if (GetFileSize64(file) > kLargestFile) {
+        AddToActivityLog("JPG", "File size limit is 250 MB. " + Name(file));
+        return Hide(object, "JPG", "Image will be hidden. " + Name(file));
+    }
+    QImageReader::setAllocationLimit(0); // the limits are these
+    QImageReader reader(QString::fromStdString(file.string()));
+    reader.setDecideFormatFromContent(true);
+    picture.fullSize = reader.size();
+    if (int64_t{picture.fullSize.width()} * picture.fullSize.height() > kMostPixels) {
+        AddToActivityLog("JPG", "Maximum image pixel size is 300000000");
+        return Hide(object, "JPG", "Image will be hidden. " + Name(file));
+    }
+    if (reduction > 1 && picture.fullSize.isValid())
+        reader.setScaledSize(
+            {std::max(picture.fullSize.width() / reduction, 1), std::max(picture.fullSize.height() / reduction, 1)});
+    picture.image = reader.read().convertToFormat(QImage::Format_RGB32);
+    if (picture.image.isNull())
+        AddToActivityLog("Warning", "File " + Name(file) + (fs::exists(file) ? " is no picture." : " not found."));
+    else if (!picture.fullSize.isValid())
+        picture.fullSize = picture.image.size();
+}
+
+// ---- painting ----
+
+void Backgrounds::Paint(const SIM_BackObjList& list, const WorldInfo& world, QPainter& painter) const {
+    ForEachInPaintingOrder(list, [&](const TBackObj& object) {
+        if (!IsInView(object, world)) return;
+        if (object.mBackObjType == btJPEG) return PaintPicture(object, world, painter);
+        if (!object.mBackObjScene) return;
+        painter.save();
+        try {
+            QPainterDevice device(painter);
+            WorldInfo onDevice = world;
+            onDevice.mWorldOutputHandle = &device;
+            object.mBackObjScene->PaintScene(onDevice, device, RasterOp::Copy, NoColour);
+        } catch (const ArithmeticError&) { failed = true; }
+        painter.restore();
+    });
+}
+
+// Only the part in view, since a page would take in the whole of a large picture.
+void Backgrounds::PaintPicture(const TBackObj& object, const WorldInfo& world, QPainter& painter) const {
+    const auto found = pictures.find(object.mBackObjFilename);
+    if (found == pictures.end() || found->second.image.isNull() || !(object.mFeetPerPixelX > 0)) return;
+    const auto& [image, fullSize, reduction] = found->second;
+    const double across = object.mFeetPerPixelX * fullSize.width() / image.width(); // units of one pixel
+    const double down = object.mFeetPerPixelX * fullSize.height() / image.height();
+    const double left = std::floor(object.mBackObjLeft), top = std::ceil(object.mBackObjTop);
+
+    const QRectF view(QPointF((world.mWorldLeft - left) / across, (top - world.mWorldTop) / down),
+                      QPointF((world.mWorldRight - left) / across, (top - world.mWorldBottom) / down));
+    const QRect source = view.toAlignedRect().adjusted(-1, -1, 1, 1) & image.rect();
+    if (source.isEmpty()) return;
+    const double dots = 1 / UnitsPerDot(world);
+    const QRectF target((left + source.x() * across - world.mWorldLeft) * dots,
+                        (world.mWorldTop - top + source.y() * down) * dots, source.width() * across * dots,
+                        source.height() * down * dots);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(target, image, source);
+}
