@@ -158,11 +158,11 @@ void TfrmPontaraMain::AfterException() {
 
 std::string CaptionFor(const std::string& file, bool heldForWriting) {
     if (file.empty()) return "Pontara 10";
-    constexpr std::size_t kHead = 9;
-    const std::size_t limit = heldForWriting ? 100 : 50;
-    std::string shown = file;
-    if (shown.size() > limit) shown = shown.substr(0, kHead) + "..." + shown.substr(shown.size() - (limit - kHead));
-    return "Pontara 10 - " + shown + (heldForWriting ? "" : " (read-only)");
+    constexpr int kHead = 9;
+    const int limit = heldForWriting ? 100 : 50;
+    QString shown = QString::fromStdString(file);
+    if (shown.size() > limit) shown = shown.left(kHead) + "..." + shown.right(limit - kHead);
+    return "Pontara 10 - " + shown.toStdString() + (heldForWriting ? "" : " (read-only)");
 }
 
 std::string TfrmPontaraMain::NetworkFile() const {

@@ -31,6 +31,12 @@ TEST(Caption, NamesTheFile) {
     EXPECT_EQ(CaptionFor(path.substr(0, 100), true), "Pontara 10 - " + path.substr(0, 100));
     EXPECT_EQ(CaptionFor(path, true), "Pontara 10 - " + path.substr(0, 9) + "..." + path.substr(120 - 91));
     EXPECT_EQ(CaptionFor(path, false), "Pontara 10 - " + path.substr(0, 9) + "..." + path.substr(120 - 41) + " (read-only)");
+
+    std::string river = "/Flüsse/";
+    while (river.size() < 241) river += "ü"; // two bytes each: 8 characters, then 116
+    std::string tail;
+    while (tail.size() < 82) tail += "ü";
+    EXPECT_EQ(CaptionFor(river, false), "Pontara 10 - /Flüsse/ü..." + tail + " (read-only)");
 }
 
 TEST(RecentFiles, MoveToTheTopWithoutDoubles) {
