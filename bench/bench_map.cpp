@@ -88,4 +88,12 @@ BENCHMARK(MovedNode)
     ->Args({ttNone, giCFCurrent})
     ->Unit(benchmark::kMillisecond);
 
+void SwitchedInformation(benchmark::State& state) { // at the nodes
+    MapMainWindow& main = Town();
+    Show(*main.map->MapPanel1, 12);
+    bool zones = false;
+    for (auto _ : state) Display(main.net, ttVolumes, (zones = !zones) ? giZones : giNodeNumber);
+}
+BENCHMARK(SwitchedInformation)->Unit(benchmark::kMillisecond);
+
 } // namespace

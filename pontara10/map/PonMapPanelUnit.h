@@ -123,6 +123,7 @@ private:
     PointInfo PrevPnt;
     eLineStat FLinestat = lsReady;
     bool shiftDown = false;
+    QPoint pressedAt;
     QTimer pace;
     std::function<void()> waitingScroll;
 };

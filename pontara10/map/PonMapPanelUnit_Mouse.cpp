@@ -213,6 +213,7 @@ void TMapPanel6::mousePressEvent(QMouseEvent* event) {
     Guarded([&] {
         const QPoint pixel = event->position().toPoint();
         PointInfo point = DPToLogPt(pixel);
+        pressedAt = pixel;
         shiftDown = event->modifiers().testFlag(Qt::ShiftModifier);
         if (event->button() == Qt::MiddleButton) return SetLineStat(lsPanDrag, point);
         if (kModes[FLinestat].follows != Nothing) FollowMouse(point);
@@ -266,7 +267,8 @@ void TMapPanel6::mouseMoveEvent(QMouseEvent* event) {
 
 void TMapPanel6::mouseReleaseEvent(QMouseEvent* event) {
     Guarded([&] {
-        const PointInfo point = DPToLogPt(event->position().toPoint());
+        const QPoint pixel = event->position().toPoint();
+        const PointInfo point = DPToLogPt(pixel);
         if (kModes[FLinestat].follows != Nothing) FollowMouse(point);
         const LineInfo line = mAddLineInfo;
         switch (FLinestat) {
@@ -282,6 +284,11 @@ void TMapPanel6::mouseReleaseEvent(QMouseEvent* event) {
         case lsMovingDiagram:
             if (OnMove) OnMove(line, event->modifiers());
             SetLineStat(lsReady, point);
+            break;
+        case lsSetCurve1:
+        case lsSetCurve2: // whoever drags the handle drops it here; after a click it follows the mouse to the next one
+            if (OnMouseDown && (pixel - pressedAt).manhattanLength() >= QApplication::startDragDistance())
+                OnMouseDown(FLinestat, event->button(), event->modifiers(), point, pixel);
             break;
         case lsPanDrag: SetLineStat(event->button() == Qt::LeftButton ? lsPan : lsReady, point); break;
         default: break;

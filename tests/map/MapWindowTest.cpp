@@ -154,6 +154,11 @@ TEST_F(MapWindow, ALinkIsBentByItsHandlesInBothDirections) {
     link = net.NetNode(node)->GetApproach(map.SelectedApproachId());
     EXPECT_EQ(std::pair(link->mBezierPoint1.x, link->mBezierPoint1.y), std::pair(60, 90));
     EXPECT_EQ(std::pair(link->ReverseApp()->mBezierPoint2.x, link->ReverseApp()->mBezierPoint2.y), std::pair(60, 90));
+
+    Drag(60, 90, 80, 40);
+    EXPECT_EQ(panel.LineStat(), lsReady);
+    link = net.NetNode(node)->GetApproach(map.SelectedApproachId());
+    EXPECT_EQ(std::pair(link->mBezierPoint1.x, link->mBezierPoint1.y), std::pair(80, 40));
 }
 
 TEST_F(MapWindow, BandsAndCtrlSelectSeveralNodes) {
