@@ -79,11 +79,6 @@ void TPrinterObject::PrintPanelAndLabels(QPainter& output_canvas, const QWidget&
     output_canvas.restore();
 }
 
-void TPrinterObject::Reset(QPainter& canvas) {
-    canvas.setClipping(false);
-    canvas.resetTransform();
-}
-
 // ---- texts around the picture ----
 
 QString TPrinterObject::ExpandHeader(int header, const QString& caption, const QString& formDesc) const {
@@ -155,6 +150,6 @@ void TPrinterObject::PrintPageDecoration(QPainter& canvas, const QString& captio
     const int tops[] = {image.top - 2 * line - 4, image.top - line - 2, image.bottom + 4, image.bottom + line + 6};
     for (int i = 0; i < 4; ++i)
         PrintLine(canvas, {left, tops[i], width, line},
-                  {ExpandHeader(2 * i, caption, formDesc), ExpandHeader(2 * i + 1, caption, formDesc)});
+                  {ExpandHeader(2 * i, caption, formDesc).trimmed(), ExpandHeader(2 * i + 1, caption, formDesc).trimmed()});
     canvas.restore();
 }

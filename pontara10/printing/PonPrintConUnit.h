@@ -75,9 +75,6 @@ public:
     // A panel's frame and the labels on it
     void PrintPanelAndLabels(QPainter& output_canvas, const QWidget& pan, QPoint ptOffset) const;
 
-    static void Reset(QPainter& canvas); // clip region and mapping
-    static void ResetClip(QPainter& output_canvas) { output_canvas.setClipping(false); }
-
     TPrintInfo mPrintInfo;
     HeaderVariables variables;
     bool mIsBlackWhite;
