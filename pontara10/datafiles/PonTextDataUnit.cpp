@@ -112,15 +112,16 @@ bool IsWithin(int value, int first, int last) {
 
 } // namespace
 
-bool TSmartTextFile::GroupIsInScope() const {
-    if (!planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID) return false;
-    if (timeCur > 0 && filter.time1 >= 0 && !IsWithin(timeCur, filter.time1, filter.time2 - 1)) return false;
-    if (dateCur > 0 && filter.date1 >= 0 && !IsWithin(dateCur, filter.date1, filter.date2)) return false;
-    if (durationCur > 0 && filter.duration > 0 && durationCur != filter.duration) return false;
-    if (!filter.comment.empty() && filter.comment != commentCur) return false;
-    if (IntidCur != 0 && !IsSelected(IntidCur)) return false;
-    if (dateCur > 0 && !filter.dow.Empty() && !filter.dow.Has(DayOfWeek(dateCur))) return false;
-    return mSmartTextFileCurRecord != -1;
+void TSmartTextFile::UpdateGroupScope() {
+    const bool otherPlan = !planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID;
+    const bool otherTime = timeCur > 0 && filter.time1 >= 0 && !IsWithin(timeCur, filter.time1, filter.time2 - 1);
+    const bool otherDay = dateCur > 0 && ((filter.date1 >= 0 && !IsWithin(dateCur, filter.date1, filter.date2)) ||
+                                          (!filter.dow.Empty() && !filter.dow.Has(DayOfWeek(dateCur))));
+    const bool otherDuration = durationCur > 0 && filter.duration > 0 && durationCur != filter.duration;
+    const bool otherComment = !filter.comment.empty() && filter.comment != commentCur;
+    const bool otherNode = IntidCur != 0 && !IsSelected(IntidCur);
+    const bool otherRecord = mSmartTextFileCurRecord == -1;
+    grpInScope = !(otherPlan || otherTime || otherDay || otherDuration || otherComment || otherNode || otherRecord);
 }
 
 // ---- the current line ----
@@ -202,7 +203,7 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int d
             case lkBlank: ResetGroup(node, day); break;
             case lkHeader:
                 bFields = true;
-                grpInScope = GroupIsInScope();
+                UpdateGroupScope();
                 break;
             case lkText: ParseTagLine(GetCurLine()); break;
             case lkRecord:
@@ -213,7 +214,7 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int d
                     Close();
                     return;
                 }
-                if (std::string text; RecordIsInScope(id, text)) VProcessReadRecord(id, text);
+                if (std::string text; RecordIsInScope(id, text)) ProcessRecord(id, text);
             }
         }
         Close();
@@ -256,8 +257,12 @@ void TSmartTextFile::ProcessSectionRecord() {
             return;
         }
     }
+    ProcessRecord(node, "");
+}
+
+void TSmartTextFile::ProcessRecord(int node, const std::string& text) {
     valueLeftOut = false;
-    VProcessReadRecord(node, "");
+    VProcessReadRecord(node, text);
     if (valueLeftOut)
         LogData("Line " + std::to_string(LineNumber()) +
                 " holds a value that is not possible, which is left out: " + GetCurLine());

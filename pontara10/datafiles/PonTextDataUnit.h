@@ -83,7 +83,7 @@ public:
     int recsDone = 0;              // by the last operation
     IScanSink* scanSink = nullptr; // of VScanAdd...
     int nPass = 1;                 // where the same lines are read twice
-    bool bWriteTiming = false;     // an optimisation writes its runs: timing tables say more of each
+    bool mWriteTiming = false;     // an optimisation writes its runs: timing tables say more of each
 
 protected:
     void Use(SIM_FieldEnum field) { mFieldUseLevel[field] = 1; }
@@ -115,10 +115,11 @@ private:
     void ResetGroup(int node, int day);
     void ParseTagLine(const std::string& line);
     void StoreTag(eTagType type, const std::string& value);
-    bool GroupIsInScope() const;
+    void UpdateGroupScope();
     bool RecordIsInScope(int node, std::string& text);
     int RecordNode() const; // 0 for none
     void ProcessSectionRecord();
+    void ProcessRecord(int node, const std::string& text);
     void LogOnce(const std::string& text);
 
     // Columns

@@ -8,7 +8,7 @@
 
 bool TSmartTextFile::Knows(SIM_FieldEnum field) const {
     const TMasterFieldDefn& known = MasterFields[field];
-    return known.tUsed.Has(tableType) && (bWriteTiming || !known.ofRunsAlone);
+    return known.tUsed.Has(tableType) && (mWriteTiming || !known.ofRunsAlone);
 }
 
 int TSmartTextFile::FieldNamed(const std::string& name) const {
@@ -28,7 +28,7 @@ bool TSmartTextFile::VFindFieldInfo(const std::string& name, int k) {
 
 void TSmartTextFile::FlagRequiredFields() {
     for (int field = faComment; field <= faWeight; ++field)
-        if (MasterFields[field].tReqd.Has(tableType) && (bWriteTiming || !MasterFields[field].ofRunsAlone))
+        if (MasterFields[field].tReqd.Has(tableType) && (mWriteTiming || !MasterFields[field].ofRunsAlone))
             Use(static_cast<SIM_FieldEnum>(field));
 }
 
@@ -116,7 +116,7 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
     const std::string name = FromDisplay(file.string());
     const std::string temporary = FromDisplay(std::filesystem::path(file).replace_extension(".~dt").string());
     TSmartTextFile old(net, tableType);
-    old.bWriteTiming = bWriteTiming;
+    old.mWriteTiming = mWriteTiming;
     std::error_code problem;
     const bool exists = std::filesystem::exists(file, problem);
     if ((exists || problem) && !old.OpenRead(file)) {
@@ -183,7 +183,7 @@ void TSmartTextFile::CopyHeader(const TSmartTextFile& old, bool namesDuration) {
     VAddFields(IntidCur);
     AssignColumns(&old);
     WriteHeaderLine();
-    grpInScope = GroupIsInScope();
+    UpdateGroupScope();
 }
 
 // Whether the copied record is one of those that the group gets anew.
