@@ -135,7 +135,7 @@ public:
     // A failed save leaves the old file and everything here as it was. A copy leaves the network's name, its "changed"
     // and its backup alone. A refused file leaves the network as it was, its name included.
     enum class FileFormat { Current = 1, V91 = 2, V90 = 3, V72 = 4, V62 = 5 };
-    enum class SaveMode { Network, Copy };
+    enum class SaveMode { Network, Copy, Recovery }; // the last one disturbs nobody: what goes wrong is only logged
     enum class LoadResult { Failed, Loaded, Damaged }; // Damaged: what was whole is there, and saving over it must ask
     bool SaveFile(const std::filesystem::path& name, SaveMode mode = SaveMode::Network, FileFormat format = FileFormat::Current);
     LoadResult LoadFile(const std::filesystem::path& name);
@@ -182,6 +182,7 @@ private:
     void ReadLegacyRecords(DBufferedFile& file);
     void RepairSettings();
     void RepairNodes(RecordReader& reader);
+    void RepairLinks(RecordReader& reader);
     void UpgradeSettings();
     void AttachOldBitmap();
     void DetachOldDrawing(DBufferedFile& file, int recordsEnd);

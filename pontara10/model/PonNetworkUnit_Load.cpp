@@ -56,6 +56,7 @@ TCNetwork::LoadResult TCNetwork::LoadFile(const std::filesystem::path& name) {
         DetachOldDrawing(file, recordsEnd);
         UpgradeSettings();
         RepairNodes(reader);
+        RepairLinks(reader);
     } catch (const std::exception& problem) {
         mHost->Log("Load", problem.what());
         clear();
@@ -138,6 +139,24 @@ void TCNetwork::RepairNodes(RecordReader& reader) {
         }
     }
     mMaxNodeId = std::max(mMaxNodeId, highest);
+}
+
+// A street has two ends. One without the other, or one that leads nowhere, would break whoever follows it.
+void TCNetwork::RepairLinks(RecordReader& reader) {
+    constexpr int kMostLegs = 8;
+    for (const auto& node : nodes)
+        for (int d = 1; node && d <= 9; ++d) {
+            const int id = node->mNodeId, far = node->GetAdjacentNodeId(d);
+            if (far == 0) continue;
+            TCNode* other = NetNode(far);
+            const bool sound = other && far != id && node->FindApproachIdFromNode(far) == d;
+            if (sound && other->FindApproachIdFromNode(id) != 0) continue;
+            reader.Drop("an end of the street from node " + std::to_string(far) + " to node " + std::to_string(id));
+            if (sound && other->NumberOfNotNilApproaches() < kMostLegs)
+                other->AddApproachFromNode(id, 0, false);
+            else
+                node->SetApprch(d, nullptr);
+        }
 }
 
 // ---- older versions ----

@@ -96,14 +96,18 @@ bool TCNetwork::ConfirmSave(const std::filesystem::path& name, FileFormat format
 // ---- saving ----
 
 bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileFormat format) {
-    if (!ConfirmSave(name, format)) return false;
+    if (mode != SaveMode::Recovery && !ConfirmSave(name, format)) return false;
+    const auto complain = [&](const std::string& text) {
+        if (mode == SaveMode::Recovery)
+            mHost->Log("Save", text);
+        else
+            mHost->Warn(text);
+        return false;
+    };
     const BusyHost busy(*mHost, "Saving File");
     const std::string shownName = FromDisplay(name.string());
     DBufferedFile file;
-    if (file.OpenWrite(name) != 0) {
-        mHost->Warn("File '" + shownName + "' could not be opened or created.");
-        return false;
-    }
+    if (file.OpenWrite(name) != 0) return complain("File '" + shownName + "' could not be opened or created.");
 
     mSampleFileFlag = 0;
     bMOEsCalced40 = bMOEsCalcedUnused = false;
@@ -121,11 +125,10 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
     } catch (const std::exception& problem) { mHost->Log("Save", problem.what()); }
     if (!saved) {
         mNetworkFileVersion = formerVersion;
-        mHost->Warn("File Write Error " + shownName);
-        return false;
+        return complain("File Write Error " + shownName);
     }
-    SaveSideSettings(name);
     if (mode == SaveMode::Network) {
+        SaveSideSettings(name);
         mNetworkIsChanged = bToBackup = false;
         mHost->NetworkSaved(name);
     }

@@ -237,6 +237,7 @@ void TCNetwork::DisableTimeTracker(bool disable) {
 std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& network) {
     if (network.empty()) return ProgramDataPath("nofile.sim");
     const std::string extension = LowerCase(network.extension().string());
+    if (extension == ".sav" || extension == ".sa2") return network.string() + ".sim"; // the network's own may lie beside it
     return std::filesystem::path(network).replace_extension(extension == ".po6" ? ".ql6" : extension == ".po7" ? ".ql7" : ".sim");
 }
 

@@ -11,12 +11,14 @@ double TCNode::TWSCPedWalkSpeed(const HcmEdition& edition) const {
 }
 
 void TCNode::SetTWSCPedClearanceTime(const HcmEdition& edition, bool byUser, double value) {
+    const NodeEdit edit(*this, NODE_CHANGE_PED);
     this->*edition.clearanceTime = static_cast<float>(value);
     this->*edition.clearanceTimeByUser = byUser;
     PerformTWSCPedestrianAnalysis(edition);
 }
 
 void TCNode::SetTWSCPedWalkSpeed(const HcmEdition& edition, bool byUser, double value) {
+    const NodeEdit edit(*this, NODE_CHANGE_PED);
     this->*edition.walkSpeed = static_cast<float>(value);
     this->*edition.walkSpeedByUser = byUser;
     PerformTWSCPedestrianAnalysis(edition);

@@ -105,6 +105,7 @@ bool TWSCPedestrians::GetPedestrianPlatooning(TWSCCrosswalk crosswalk) const {
 }
 
 template <typename T> void TWSCPedestrians::Set(T ApproachBlock::*field, uint8_t ApproachBlock::*byUser, int value) const {
+    const NodeEdit edit(approach.Node(), NODE_CHANGE_PED);
     SetMedianPresent(GetMedianPresent()); // first: a median that is new drops what was entered before
     approach.*field = Narrow<T>(value);
     approach.*byUser = 1;

@@ -61,6 +61,8 @@ void TSNetwork::Settled(bool anywhere) {
 
 void TSNetwork::UpdateViews() {
     if (IsLoaded()) Editor().UpdateUI();
+    NotifyObservers();
+    if (IsLoaded()) Editor().RequestTiaCheck();
 }
 
 // ---- kinds of nodes ----
@@ -74,14 +76,15 @@ SIM_ControlTypeEnum TSNetwork::GetNodeControlType(int id) const {
 void TSNetwork::ChangeNodeControlType(int id, SIM_ControlTypeEnum type) {
     const SIM_ControlTypeEnum former = GetNodeControlType(id);
     if (former == type) return;
+    NetTrans trans(*this);
     SaveForUndo(id);
     if (IsUnsignalizedControlType(former) || IsUnsignalizedControlType(type)) {
         TCNode& node = Rebuild(IsUnsignalizedControlType(type) ? OT_UNSIG : OT_SIGNAL, id);
         node.AddToNodeCurrentChanges({dirTiming, dirSetPhases, dirMapView});
-        Host().NodeReplaced(id);
     }
     NetNode(id)->SetNodeData(type, itControlType);
     NetNode(id)->AddToNodeCurrentChanges({dirTiming, dirMapView});
+    trans.end();
 }
 
 // A node is what its links make it.
@@ -98,10 +101,7 @@ void TSNetwork::LGCleanUp(int id) {
         kind = node->IsSignal() || node->IsUnsig()                 ? node->objectType()
                : mDefaultControl > ACT_COORDINATED_CONTROLLER_TYPE ? OT_UNSIG
                                                                    : OT_SIGNAL;
-    if (node->objectType() != kind) {
-        Rebuild(kind, id);
-        Host().NodeReplaced(id);
-    }
+    if (node->objectType() != kind) Rebuild(kind, id);
     NetNode(id)->ExchangeApproachesByAzimuth();
 }
 

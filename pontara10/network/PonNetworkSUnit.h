@@ -3,6 +3,7 @@
 #include "IntegerValuesList.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonDXFUnit.h"
+#include "PonModelBase.h"
 #include "PonNodeUnit.h"
 #include "PonUndoUnit.h"
 
@@ -23,12 +24,25 @@ using sSetAllOpts = EnumSet<eSetAllOpt>;
 enum eHereOrThere { SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE };
 using sHereOrThere = EnumSet<eHereOrThere>;
 
+// The traffic-impact study, whose text the network's file carries.
+class ITrafficImpact {
+public:
+    virtual ~ITrafficImpact() = default;
+    virtual bool ReadStudy(const std::optional<std::vector<std::string>>& lines) = 0; // whether there is one
+    virtual double GetFutureYears() const = 0;                                        // of the chosen scenario
+    virtual double GetGrowthRate() const = 0;                                         // percent a year
+    virtual bool HasVolumes(int node) const = 0;
+    virtual int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& group) const = 0;
+};
+
 // What the editor's network asks of the main program beyond what every network may ask.
 class IEditorHost : public INetworkHost {
 public:
     virtual void UpdateUI() {}                                         // while the change flags still stand
     virtual bool Confirm(const std::string& /*text*/) { return true; } // "Yes" and "No"
     virtual void FileOpened(const std::filesystem::path& /*file*/, bool /*readOnly*/) {}
+    virtual ITrafficImpact* TrafficImpact() { return nullptr; } // null: the volumes that the file brought stay
+    virtual void RequestTiaCheck() {}                           // whether the study still fits; requests may be merged
     virtual int CurrentNode() const { return 0; }
     virtual void ConvertDrawnUnits(double /*lengthFactor*/) {}
     // Combined data files (CSV): a whole network, or what there is for the nodes of this one. False changes nothing.
@@ -39,7 +53,7 @@ public:
 };
 
 // The network that is edited: transactions with undo, files with lock and recovery, edits from points of the map.
-class TSNetwork : public TCalcNetwork {
+class TSNetwork : public TCalcNetwork, public TModelBase {
 public:
     explicit TSNetwork(IEditorHost& host, std::shared_ptr<TransDepth> depth = std::make_shared<TransDepth>());
     ~TSNetwork() override;
@@ -62,6 +76,8 @@ public:
                       FileFormat format = FileFormat::Current);
     bool MergeFile(const std::filesystem::path& file, sMergeOptions options);
     bool MergeDataFile(const std::filesystem::path& file);
+
+    void WriteTIAVolumeStructure(bool studied); // the study's volumes into the lane groups
 
     // The file's lock, and the copy from which a broken run is recovered
     bool SDWIsLocked() const { return mLock.IsHeld(); }
@@ -134,7 +150,10 @@ private:
     LoadResult LoadDataFile(const std::filesystem::path& file);
     void SaveDataFile(const std::filesystem::path& file);
     bool HoldRecoverySlot();
-    std::filesystem::path RecoveryPath() const;
+    std::vector<std::filesystem::path> RecoveryPaths() const;
+    bool SaveRecoveryCopy(const std::filesystem::path& copy);
+    void AnnounceSave(const std::filesystem::path& file); // empty: it came to nothing
+    void ReadTrafficImpact();
     void AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node, const std::string& text) const;
     void AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TSApproach& approach, const std::string& text,
                           bool alongLink) const;

@@ -205,7 +205,8 @@ void TSNetwork::DeleteNode(int id, bool ask) {
         TCNode* neighbour = NetNode(node.GetAdjacentNodeId(d));
         if (!neighbour || !neighbour->IsIntersection()) continue;
         const PointInfo a = node.mCNodePoint, b = neighbour->mCNodePoint;
-        const int stub = CreateNodeInPoint({a.x / 2 + b.x / 2, a.y / 2 + b.y / 2, a.z}, true);
+        const auto middle = [](int from, int to) { return static_cast<int>((int64_t{from} + to) / 2); };
+        const int stub = CreateNodeInPoint({middle(a.x, b.x), middle(a.y, b.y), a.z}, true);
         if (stub == 0) continue;
         NetNode(stub)->AddApproachFromNode(neighbour->mNodeId, id, false);
         node.RemoveApproachFromNode(neighbour->mNodeId);

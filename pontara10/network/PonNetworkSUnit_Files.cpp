@@ -1,6 +1,5 @@
-// Opening, saving, the file's lock, and the copy from which the work of a broken run is recovered.
+// Opening, saving, and the file's lock.
 #include "CodePageText.h"
-#include "Folders.h"
 #include "IntegerValuesList.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
@@ -112,6 +111,7 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
             LGCleanUp(id);
         }
     if (!readOnly) SDWOpen();
+    ReadTrafficImpact();
     AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
     AddToNetworkCurChanges(NET_DONT_SET_DIRTY);
     mOpenedDamaged = result == LoadResult::Damaged;
@@ -123,6 +123,31 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
         Editor().FileOpened(file, readOnly);
     }
     return mOpenedDamaged ? OpenResult::OpenedDamaged : OpenResult::Opened;
+}
+
+// The study comes with the file. An error in it costs its volumes, never the network.
+void TSNetwork::ReadTrafficImpact() {
+    if (!IsLoaded()) return;
+    try {
+        if (ITrafficImpact* study = Editor().TrafficImpact()) WriteTIAVolumeStructure(study->ReadStudy(mTIALines));
+    } catch (const std::exception& problem) { Host().Log("Load", problem.what()); }
+}
+
+void TSNetwork::WriteTIAVolumeStructure(bool studied) {
+    ITrafficImpact* study = Editor().TrafficImpact();
+    if (!study) return;
+    FTIAFutureYears = static_cast<float>(study->GetFutureYears());
+    FTIAGrowthRate = static_cast<float>(study->GetGrowthRate());
+    for (int id = 1; id <= mMaxNodeId; ++id) {
+        TCNode* node = NetNode(id);
+        if (!node) continue;
+        const bool hasVolumes = studied && study->HasVolumes(id);
+        for (const auto& approach : node->mApproachs)
+            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+                if (TCLaneGroup* group = approach->GetLaneGroup(movement))
+                    group->iTIADevelopmentVolume = hasVolumes ? study->GetDevelopmentVolumeFromDatabase(*group) : 0;
+        node->AddToNodeCurrentChanges(dirVol);
+    }
 }
 
 // ---- saving ----
@@ -161,7 +186,9 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
         if (wasLocked) SDWOpen();
         return false;
     }
+    AnnounceSave(file);
     const bool saved = SaveFile(file, SaveMode::Network, format);
+    if (!saved) AnnounceSave({});
     if (saved) {
         ClearAutoSave();
         mOpenedDamaged = false;
@@ -213,90 +240,4 @@ bool TSNetwork::SavePartFile(const fs::path& file, const TIntegerValuesList& sel
     for (int id = 1; id <= part.mMaxNodeId; ++id)
         if (TCNode* node = part.NetNode(id)) node->ExchangeApproachesByAzimuth();
     return part.SaveFile(file, SaveMode::Copy, format);
-}
-
-// ---- recovery ----
-
-namespace {
-
-// Each running program records its recovery copy in a section of its own, which it holds until it ends, however it ends.
-constexpr int kMostPrograms = 20;
-
-std::string RecoverySection(int slot) {
-    return slot == 1 ? "recovery" : "recovery" + std::to_string(slot);
-}
-bool HasCopy(int slot) {
-    return Settings().ReadInteger(RecoverySection(slot), "state") == 1;
-}
-bool Hold(FileLock& lock, int slot) {
-    std::error_code ignored;
-    fs::create_directories(SuiteDataFolder(), ignored);
-    return lock.WaitFor(SuiteDataFolder() / (RecoverySection(slot) + ".lock"), std::chrono::milliseconds(0));
-}
-
-} // namespace
-
-bool TSNetwork::HoldRecoverySlot() {
-    for (int slot = 1; slot <= kMostPrograms && !mRecoveryLock.IsHeld(); ++slot) {
-        if (HasCopy(slot) || !Hold(mRecoveryLock, slot)) continue;
-        mRecoverySlot = slot;
-    }
-    return mRecoveryLock.IsHeld();
-}
-
-fs::path TSNetwork::RecoveryPath() const {
-    // Who does not hold the file may share it with somebody whose copy lies beside it.
-    if (NetworkFileName.empty() || !SDWIsLocked()) {
-        const std::string number = mRecoverySlot > 1 ? std::to_string(mRecoverySlot) : "";
-        const std::string name = NetworkFileName.empty() ? "noname" : NetworkFileName.stem().string();
-        return SuiteDataFolder() / (name + number + ".sav");
-    }
-    fs::path copy = NetworkFileName;
-    return copy.replace_extension(LowerCase(copy.extension().string()) == ".sav" ? ".sa2" : ".sav");
-}
-
-bool TSNetwork::Autosave() {
-    if (!mNetworkIsChanged) return true;
-    if (!HoldRecoverySlot()) return false;
-    const fs::path copy = fs::absolute(RecoveryPath());
-    if (!SaveFile(copy, SaveMode::Copy)) return false;
-    const std::string section = RecoverySection(mRecoverySlot);
-    const fs::path former = HasCopy(mRecoverySlot) ? Settings().ReadString(section, "savefilename") : "";
-    IniFile::Batch batch(Settings());
-    Settings().WriteString(section, "filename", NetworkFileName.string());
-    Settings().WriteString(section, "savefilename", copy.string());
-    Settings().WriteInteger(section, "state", 1);
-    const bool recorded = batch.Finish();
-    std::error_code ignored;
-    if (recorded && !former.empty() && former != copy) fs::remove(former, ignored);
-    return recorded;
-}
-
-void TSNetwork::ClearAutoSave() {
-    if (!mRecoveryLock.IsHeld() || !HasCopy(mRecoverySlot)) return;
-    std::error_code ignored;
-    fs::remove(fs::path(Settings().ReadString(RecoverySection(mRecoverySlot), "savefilename")), ignored);
-    Settings().WriteInteger(RecoverySection(mRecoverySlot), "state", 0);
-}
-
-bool TSNetwork::CheckRecovery() {
-    for (int slot = 1; slot <= kMostPrograms; ++slot) {
-        FileLock lock;
-        if (!HasCopy(slot) || !Hold(lock, slot)) continue; // a running program's work is its own
-        const std::string section = RecoverySection(slot), name = Settings().ReadString(section, "filename");
-        if (!Editor().Confirm("Pontara was not closed properly.  Filename " + name +
-                              " was not saved, would you like to recover this file?")) {
-            Settings().WriteInteger(section, "state", 0); // the copy stays on the disk
-            continue;
-        }
-        // The copy is offered again until it has been saved.
-        if (OpenFile(Settings().ReadString(section, "savefilename"), true) == OpenResult::Refused) continue;
-        mRecoveryLock = std::move(lock);
-        mRecoverySlot = slot;
-        NetworkFileName = name;
-        mNetworkIsChanged = true;
-        SDWOpen();
-        return true;
-    }
-    return false;
 }

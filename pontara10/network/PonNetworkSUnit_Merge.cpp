@@ -1,4 +1,6 @@
 // Another network's data taken over: by node number into the nodes of the same number, or by place, where new streets join.
+#include "CodePageText.h"
+#include "NetworkFileFormats.h"
 #include "PonNetworkSUnit.h"
 
 namespace {
@@ -113,11 +115,10 @@ private:
         return false;
     }
 
-    bool IsTaken(int id) const {
-        if (net.NetNode(id) && mine[id].id == id && !mine[id].replace) return true;
-        for (int from = 1; from <= other.mMaxNodeId; ++from)
-            if (other.NetNode(from) && theirs[from].replace && theirs[from].id == id) return true;
-        return false;
+    bool IsTaken(int id) const { return copied[id] || (net.NetNode(id) && mine[id].id == id && !mine[id].replace); }
+    void Copy(int id, int place) {
+        theirs[id] = {place, true};
+        copied[place] = true;
     }
 
     int NodeAt(const PointInfo& point) const {
@@ -130,6 +131,7 @@ private:
     }
 
     bool MatchNodes() {
+        std::vector<int> sameJunctions;
         for (int id = 1; id <= other.mMaxNodeId; ++id) {
             const TCNode* node = other.NetNode(id);
             if (!node) continue;
@@ -142,18 +144,20 @@ private:
                     Log("Merge", "No node number is left, data not merged.");
                     return false;
                 }
-                theirs[id] = {free, true};
+                Copy(id, free);
             } else if (!node->IsIntersectionOrBend()) {
                 theirs[id] = {there, false};
             } else if (net.NetNode(there)->IsIntersectionOrBend()) {
-                MergeData(there, *node);
                 theirs[id] = {there, false};
+                sameJunctions.push_back(id);
             } else {
                 // An intersection comes in the place of a street's end.
                 const int place = id == there || IsTaken(id) ? there : id;
-                theirs[id] = mine[there] = {place, true};
+                Copy(id, place);
+                mine[there] = theirs[id];
             }
         }
+        for (const int id : sameJunctions) MergeData(theirs[id].id, *other.NetNode(id)); // once it is certain that all finds room
         return true;
     }
 
@@ -249,6 +253,7 @@ private:
     sMergeOptions options;
     int selected;
     Fates mine, theirs;
+    IndexedArray<bool, 1, kMaxNodeId> copied{}; // numbers that the other network's nodes take
 };
 
 void MergeTexts(TCNetwork& net, const TCNetwork& other, sMergeOptions options) {
@@ -269,7 +274,7 @@ void MergeTexts(TCNetwork& net, const TCNetwork& other, sMergeOptions options) {
 bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions options) {
     TCNetwork other(Classes());
     if (other.LoadFile(file) == LoadResult::Failed) {
-        Host().Warn("File '" + file.string() + "' does not exist or can't be read.");
+        Host().Warn("File '" + FromDisplay(file.string()) + "' does not exist or can't be read.");
         return false;
     }
     const auto refuse = [this](const char* category, const char* text) {
@@ -286,11 +291,18 @@ bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions optio
     NetTrans trans(*this);
     for (int id = 1; id <= mMaxNodeId; ++id)
         if (NetNode(id)) SaveForUndo(id);
-    const auto merge = std::make_unique<NetworkMerge>(*this, other, options, selected);
-    const bool merged = options.Has(moByID) ? merge->ByNumber() : merge->ByPlace();
-    if (merged) {
-        AddToNetworkCurChanges({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF});
-        if (options.Has(moScenario)) MergeTexts(*this, other, options);
+    const BusyHost busy(Host(), "Merge File");
+    bool merged = false;
+    try {
+        const auto merge = std::make_unique<NetworkMerge>(*this, other, options, selected);
+        merged = options.Has(moByID) ? merge->ByNumber() : merge->ByPlace();
+        if (merged) {
+            AddToNetworkCurChanges({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF});
+            if (options.Has(moScenario)) MergeTexts(*this, other, options);
+        }
+    } catch (const std::exception& problem) { // what was merged before is a step that can be undone
+        Host().Log("Merge", problem.what());
+        Host().Warn("File '" + FromDisplay(file.string()) + "' does not exist or can't be read.");
     }
     trans.end();
     return merged;

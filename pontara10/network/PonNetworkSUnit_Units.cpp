@@ -10,8 +10,9 @@ namespace {
     _(maxCycle)                                                                                                                  \
     _(minCycle)                                                                                                                  \
     _(incrCycle)                                                                                                                 \
-    _(yellowTime) _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit) _(minSplitThru) _(DefRefTo) _(DefaultMaxExt10)          \
-        _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk) _(DefaultDontWalk) _(mDefaultControl)      \
+    _(yellowTime)                                                                                                                \
+    _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit) _(minSplitThru) _(DefRefTo) _(DefaultMaxExt10) _(DefaultMinExt10)     \
+        _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk) _(DefaultDontWalk) _(mDefaultControl)                         \
             _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor) _(defgrowth) _(DefPeds)                           \
                 _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR) _(defPedPhases) _(defRefPhase) _(defSwappable)    \
                     _(mAnalysisPeriodMins) _(refCycle) _(defInhibit) _(defYield) _(bDefaultCBD) _(bDefaultAdjParking)            \
@@ -53,8 +54,9 @@ void TSNetwork::DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCa
     }
     TCNetwork defaults;
     std::error_code ignored;
-    const bool read = std::filesystem::exists(source, ignored) && defaults.LoadFile(source) != LoadResult::Failed;
-    if (!read && !file.empty() && !Editor().Confirm("Continue with basic defaults?")) return;
+    const bool exists = std::filesystem::exists(source, ignored); // users need not have defaults of their own
+    const bool read = exists && defaults.LoadFile(source) != LoadResult::Failed;
+    if (!read && (exists || !file.empty()) && !Editor().Confirm("Continue with basic defaults?")) return;
 
     NetTrans trans(*this);
     if (categories.Has(SIM_NET_DEFAULTS)) TakeDefaults(*this, defaults);

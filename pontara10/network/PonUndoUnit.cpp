@@ -97,7 +97,7 @@ void TUndoManager::Settle(bool anywhere) {
         for (const int id : touched) RecordNode(id);
     auto step = std::exchange(ended, nullptr);
     if (!step->HoldsChange()) {
-        net.mMaxNodeId = step->HighestNode(); // of nodes that came and went
+        while (net.mMaxNodeId > step->HighestNode() && !net.NetNode(net.mMaxNodeId)) --net.mMaxNodeId; // they came and went
         return;
     }
     if (!net.mNetworkChangedFlags.Has(NET_DONT_SET_DIRTY)) net.mNetworkIsChanged = true;

@@ -236,6 +236,17 @@ TEST_F(NetworkFileTest, WhatIsWholeOfADamagedFileIsThere) {
     }
 }
 
+TEST_F(NetworkFileTest, StreetsWithOneEndGetTheOther) {
+    TCNetwork town;
+    MakeSmallTown(town);
+    const int far = town.NetNode(2)->GetAdjacentNodeId(2);
+    const int back = town.NetNode(far)->FindApproachIdFromNode(2);
+    town.NetNode(far)->SetApprch(back, nullptr);
+    TCNetwork read(StoredClasses(), host);
+    EXPECT_EQ(Load(read, Saved(town)), Result::Damaged);
+    EXPECT_NE(read.NetNode(far)->FindApproachIdFromNode(2), 0);
+}
+
 // ---- the text behind the records ----
 
 TEST_F(NetworkFileTest, CrosswalksOfVersion9AreRead) {

@@ -2,6 +2,7 @@
 #include "IntegerGeometry.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -14,10 +15,17 @@ struct EditorHost : IEditorHost {
     }
     bool IsLoaded(const TCNetwork& net) const override { return loaded == &net; }
     void UpdateUI() override { ++refreshes; }
+    void NetworkSaved(const std::filesystem::path& /*file*/) override {
+        if (onSaved) onSaved();
+    }
+    ITrafficImpact* TrafficImpact() override { return study; }
+    void RequestTiaCheck() override { ++studyChecks; }
 
     const TCNetwork* loaded = nullptr;
     bool answer = true;
-    int refreshes = 0;
+    int refreshes = 0, studyChecks = 0;
+    std::function<void()> onSaved; // the file is there, the recovery copy as well
+    ITrafficImpact* study = nullptr;
     std::vector<std::string> log;
 };
 

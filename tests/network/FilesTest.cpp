@@ -1,4 +1,5 @@
 #include "EditorNetwork.h"
+#include "Folders.h"
 #include "NetworkBuilder.h"
 #include "TemporaryFolder.h"
 #include <csignal>
@@ -124,4 +125,75 @@ TEST(Files, WorkOutlivesItsProgram) {
         ASSERT_TRUE(next.net.SaveFileEx(folder / "work.pon", false));
         EXPECT_FALSE(EditorNetwork().net.CheckRecovery());
     }
+}
+
+// A program that ends between a save and the removal of its recovery copy has nothing to recover: the copy is older.
+TEST(Files, SavedWorkIsNotReplacedByAnOlderCopy) {
+    const TemporaryFolder folder;
+    const pid_t child = ::fork();
+    if (child == 0) {
+        EditorNetwork editor;
+        editor.Line(0, 0, 500, 0);
+        editor.SaveAs(folder / "work.pon");
+        editor.Line(0, 500, 500, 500);
+        editor.net.Autosave();
+        editor.Line(0, 1000, 500, 1000);
+        editor.host.onSaved = [] { ::raise(SIGKILL); };
+        editor.net.SaveFileEx(folder / "work.pon", true);
+    }
+    ::waitpid(child, nullptr, 0);
+    EditorNetwork next;
+    EXPECT_FALSE(next.net.CheckRecovery());
+    EXPECT_EQ(next.net.OpenFile(folder / "work.pon"), TSNetwork::OpenResult::Opened);
+    EXPECT_EQ(next.Links(), 3);
+}
+
+// Beside the network lie settings and files of others: a copy replaces none of them, and finds another place when that one
+// is gone.
+TEST(Files, ARecoveryCopyDisturbsNothing) {
+    const TemporaryFolder folder;
+    EditorNetwork editor;
+    editor.Line(0, 0, 500, 0);
+    ASSERT_TRUE(editor.SaveAs(folder / "work.pon"));
+    PutFile(folder / "work.sav", "somebody's own");
+    PutFile(folder / "work.sim", "[Back70:]\nCenterX=5\n");
+    editor.Line(0, 500, 500, 500);
+    ASSERT_TRUE(editor.net.Autosave());
+    EXPECT_EQ(FileContent(folder / "work.sav"), "somebody's own");
+    EXPECT_EQ(FileContent(folder / "work.sim"), "[Back70:]\nCenterX=5\n");
+
+    std::filesystem::remove_all(folder.path); // a share that vanishes
+    editor.Line(0, 1000, 500, 1000);
+    EXPECT_TRUE(editor.net.Autosave());
+    EXPECT_FALSE(editor.net.SaveFileEx(folder / "work.pon", false));
+    EXPECT_TRUE(editor.net.mNetworkIsChanged);
+    EXPECT_TRUE(std::filesystem::exists(Settings().ReadString("recovery", "savefilename")));
+    editor.net.ClearAutoSave();
+}
+
+TEST(Files, TheTrafficImpactStudyBringsItsVolumes) {
+    struct Study : ITrafficImpact {
+        bool ReadStudy(const std::optional<std::vector<std::string>>& lines) override { return lines.has_value(); }
+        double GetFutureYears() const override { return 5; }
+        double GetGrowthRate() const override { return 2; }
+        bool HasVolumes(int node) const override { return node == 2; }
+        int GetDevelopmentVolumeFromDatabase(const TCLaneGroup& /*group*/) const override { return 40; }
+    } study;
+    const TemporaryFolder folder;
+    EditorNetwork editor;
+    Arterial(editor.net, 0, "Main Street");
+    editor.net.mTIALines = std::vector<std::string>{"<study/>"};
+    ASSERT_TRUE(editor.SaveAs(folder / "town.pon"));
+    editor.net.SDWClose();
+
+    EditorNetwork next;
+    next.host.study = &study;
+    ASSERT_EQ(next.net.OpenFile(folder / "town.pon"), TSNetwork::OpenResult::Opened);
+    EXPECT_EQ(next.net.NetNode(2)->GetLG(4, LN_THRU)->iTIADevelopmentVolume, 40);
+    EXPECT_EQ(next.net.NetNode(3)->GetLG(4, LN_THRU)->iTIADevelopmentVolume, 0);
+    EXPECT_EQ(float{next.net.FTIAFutureYears}, 5);
+    EXPECT_FALSE(next.net.mNetworkIsChanged);
+    next.host.studyChecks = 0;
+    next.Line(0, 3000, 500, 3000);
+    EXPECT_EQ(next.host.studyChecks, 1);
 }
