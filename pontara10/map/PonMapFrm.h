@@ -62,7 +62,7 @@ public:
     void MoveNodeClick() override;
     void TranslateClick(bool pressed) override;
     void HandToolClick() override;
-    void ZoomWinClick() override { MapPanel1->SetLineStat(lsZoomBox1); }
+    void ZoomWinClick() override;
     void ZoomAllClick() override { MapPanel1->ZoomAll(); }
     void ZoomInBtnClick() override { MapPanel1->ZoomInClick(); }
     void ZoomOutBtnClick() override { MapPanel1->ZoomOutClick(); }
@@ -154,7 +154,8 @@ private:
     void MapPanel1SetStatus(eLineStat mode, const std::string& text, Colour colour, bool set);
     int CurvePointAt(const PointInfo& point) const; // 0 none, 1 beside the selected node, 2 beside its neighbour
 
-    // Menus
+    // Menus and tools
+    void Uncover();
     void BuildMenus();
     void PrepareNodePopup();
     void PrepareLinkPopup();

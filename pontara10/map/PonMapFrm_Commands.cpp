@@ -7,19 +7,27 @@
 
 // ---- mouse modes ----
 
+// A tool works on the map, which a sheet may cover.
+void TMapWnd::Uncover() {
+    if (Main.FChildFormIsFullScreen && Main.DoGetCurFormType() != cwMap) Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
+}
+
 void TMapWnd::AddLinkClick() {
+    Uncover();
     const eLineStat mode = MapPanel1->LineStat();
     const bool drawing = mode == lsAddLink || mode == lsAddLink2 || mode == lsAddLinkb;
     MapPanel1->SetLineStat(drawing ? lsReady : lsAddLink);
 }
 
 void TMapWnd::MoveNodeClick() {
+    Uncover();
     const eLineStat mode = MapPanel1->LineStat();
     const bool leaves = mode == lsMove1 || mode == lsAddLink2 || mode == lsMove1b;
     MapPanel1->SetLineStat(leaves ? lsReady : lsMove1);
 }
 
 void TMapWnd::TranslateClick(bool pressed) {
+    Uncover();
     MapPanel1->SetLineStat(pressed ? lsReady : lsTrans1);
 }
 
@@ -27,7 +35,13 @@ void TMapWnd::StartAtNode(eLineStat mode) {
     if (const TCNode* node = SelectedNode()) MapPanel1->SetLineStat(mode, node->mCNodePoint);
 }
 
+void TMapWnd::ZoomWinClick() {
+    Uncover();
+    MapPanel1->SetLineStat(lsZoomBox1);
+}
+
 void TMapWnd::HandToolClick() {
+    Uncover();
     MapPanel1->SetLineStat(MapPanel1->LineStat() != lsPan ? lsPan : lsReady);
 }
 

@@ -4,6 +4,7 @@
 #include <QCursor>
 #include <QMouseEvent>
 #include <QPixmap>
+#include <utility>
 
 namespace {
 
@@ -109,8 +110,7 @@ void TMapPanel6::ShowCursor() {
 
 void TMapPanel6::SetLineStat(eLineStat mode, const PointInfo& at) {
     ToggleHighlight();
-    const bool set = FLinestat != lsReady || mode != lsReady;
-    FLinestat = mode;
+    const eLineStat former = std::exchange(FLinestat, mode);
     std::string text;
     if (mode != lsReady && mode != lsHotSpot && mode != lsMoveDiagram && OnCheckHotSpot) {
         eLineStat ignored = mode;
@@ -131,7 +131,7 @@ void TMapPanel6::SetLineStat(eLineStat mode, const PointInfo& at) {
     else if (OnCheckHotSpot)
         OnCheckHotSpot(at, FLinestat, false, text);
     ShowCursor();
-    if (OnSetStatus) OnSetStatus(FLinestat, text, 0, set);
+    if (OnSetStatus) OnSetStatus(FLinestat, text, 0, former != lsReady || FLinestat != lsReady);
 }
 
 // ---- what follows the mouse ----

@@ -148,6 +148,7 @@ TEST_F(MapWindow, ALinkIsBentByItsHandlesInBothDirections) {
 
     QTest::mouseMove(&panel, Pixel(handle.x, handle.y));
     EXPECT_EQ(panel.LineStat(), lsCurvePoint);
+    EXPECT_EQ(main.status, "Click here to change line curvature.");
     Click(handle.x, handle.y);
     EXPECT_EQ(panel.LineStat(), lsSetCurve1);
     Click(60, 90);
@@ -174,6 +175,14 @@ TEST_F(MapWindow, BandsAndCtrlSelectSeveralNodes) {
     Drag(-100, -100, 100, 100);
     EXPECT_EQ(main.viewports.size(), 1u);
     EXPECT_EQ(main.selected.Len(), 3);
+}
+
+TEST_F(MapWindow, AToolUncoversTheMap) {
+    main.front = cwTiming;
+    main.FChildFormIsFullScreen = true;
+    map.AddLinkClick();
+    EXPECT_EQ(main.opened.back().kind, cwMap);
+    EXPECT_EQ(panel.LineStat(), lsAddLink);
 }
 
 // A window that opens in the middle of a drag gets the release.
