@@ -23,6 +23,19 @@ void BuildDrawnNetwork(benchmark::State& state) { // 2,000 intersections: under 
 }
 BENCHMARK(BuildDrawnNetwork)->Unit(benchmark::kMillisecond);
 
+void RedrawAfterAnEdit(benchmark::State& state) { // of one intersection among 2,000
+    TCNetwork net;
+    MakeGridNetwork(net, 40, 50);
+    Refresh(net);
+    SIM_NetworkTerrain terrain(net);
+    terrain.MakeTerrainFromNetwork(false);
+    int id = net.mMaxNodeId / 2;
+    while (!net.NetNode(id) || !net.NetNode(id)->IsSignal()) ++id;
+    net.NetNode(id)->mNodeChangedFlags = dirLane;
+    for (auto _ : state) terrain.MakePartialNetwork();
+}
+BENCHMARK(RedrawAfterAnEdit)->Unit(benchmark::kMillisecond);
+
 void PaintView(benchmark::State& state) { // 100 intersections in full detail at 1600 x 1000: under 16 ms
     static int argc = 1;
     static char name[] = "bench", *argv[] = {name, nullptr};

@@ -97,8 +97,11 @@ bool SIM_Canvas::Arc(const PointInfo& pt1, int nRadius, int width, Colour color,
 
     // Curves of at most 45 degrees: chords between whole pixels would show as waves in a kerb.
     const double turn = nRadius > 0 ? -1 : 1; // bearings fall counter-clockwise
-    const double start = LineAngle(LineBetween(pt1, pts[0]));
-    double sweep = (LineAngle(LineBetween(pt1, pts[1])) - start) * turn;
+    const LineInfo toStart = LineBetween(pt1, pts[0]), toEnd = LineBetween(pt1, pts[1]);
+    const double start = LineAngle(toStart);
+    double sweep = (LineAngle(toEnd) - start) * turn;
+    if (LineAngleDeg(toStart) == LineAngleDeg(toEnd)) // rounded ends may have passed each other
+        sweep = std::max(sweep, 0.0);
     if (sweep < 0) sweep += 2 * std::numbers::pi;
     const int pieces = std::max(1, static_cast<int>(std::ceil(sweep * 4 / std::numbers::pi - 0.01)));
     const double step = sweep / pieces, reach = static_cast<double>(radius), handle = reach * 4 / 3 * std::tan(step / 4);

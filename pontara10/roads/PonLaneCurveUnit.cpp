@@ -38,7 +38,6 @@ void TNodeRTPathCurve::GetCurveUpPoint(double distance, PointInfoF& point, Point
         } else if ((left -= mMiddleStretchAngle) < mEndStretchAngle) {
             rise(mMiddleEndZ, mZEndCoef);
         } else {
-            left -= mEndStretchAngle;
             point.z = mEndPoint.z;
         }
     }

@@ -58,31 +58,27 @@ void TLink::Create() {
 
 // ---- cross-section ----
 
-void TLink::CalcLanesNumbers() {
-    TCApproach& approach = *mLinkApproach;
-    const TCNode& node = *mOwnerTObject->mTCNode;
-    const auto bayLanes = [&](int side) {
-        return approach.mStorageLength[side] < 1 ? 0 : OverridableValue(approach.mFStorageLanes[side]);
-    };
-    mLinkMainLanesNumber = node.GetLinkMainLanesNumber(mLinkApproachId, false);
-    mLeftStorageLanesNum = bayLanes(0);
-    mRightStorageLanesNum = bayLanes(1);
-    mLinkLanesNumberAtExit = mLinkMainLanesNumber + mLeftStorageLanesNum + mRightStorageLanesNum;
-    if (node.IsIntersection()) {
-        mLinkLanesNumberAtExit = approach.ApproachLanesNumber();
-        const auto mainLanes = [this] { return mLinkLanesNumberAtExit - mLeftStorageLanesNum - mRightStorageLanesNum; };
-        // Bays that use up every lane leave one for the street itself.
-        const auto shrink = [&](int side, int32_t& lanes, int others) {
-            if (lanes <= 0) return;
-            lanes = std::max(0, mLinkLanesNumberAtExit - others - 1);
-            approach.mFStorageLanes[side] = MakeOverridden(lanes);
-        };
-        if (mainLanes() <= 0) {
-            shrink(1, mRightStorageLanesNum, mLeftStorageLanesNum);
-            if (mainLanes() <= 0) shrink(0, mLeftStorageLanesNum, mRightStorageLanesNum);
-        }
-        mLinkMainLanesNumber = mainLanes();
+static int BayLanes(const TCApproach& approach, int side) {
+    return approach.mStorageLength[side] < 1 ? 0 : OverridableValue(approach.mFStorageLanes[side]);
+}
+
+void FitBaysIntoLanes(TCApproach& approach) {
+    const int lanes = approach.ApproachLanesNumber();
+    for (const int side : {1, 0}) {
+        const int bay = BayLanes(approach, side), other = BayLanes(approach, 1 - side);
+        if (bay > 0 && lanes - bay - other <= 0) approach.mFStorageLanes[side] = MakeOverridden(std::max(0, lanes - other - 1));
     }
+}
+
+void TLink::CalcLanesNumbers() {
+    const TCNode& node = *mOwnerTObject->mTCNode;
+    if (node.IsIntersection()) FitBaysIntoLanes(*mLinkApproach);
+    mLeftStorageLanesNum = BayLanes(*mLinkApproach, 0);
+    mRightStorageLanesNum = BayLanes(*mLinkApproach, 1);
+    const int bays = mLeftStorageLanesNum + mRightStorageLanesNum;
+    mLinkLanesNumberAtExit =
+        node.IsIntersection() ? mLinkApproach->ApproachLanesNumber() : node.GetLinkMainLanesNumber(mLinkApproachId, false) + bays;
+    mLinkMainLanesNumber = mLinkLanesNumberAtExit - bays;
     mLinkLanesNumberAtExit = std::clamp(mLinkLanesNumberAtExit, 0, kMaxLanes);
     mLinkMainLanesNumber = std::min(mLinkMainLanesNumber, mLinkLanesNumberAtExit);
 }
@@ -165,9 +161,15 @@ void TLink::CalcInternalDist() {
 
 void TLink::MakeLinkPath() {
     const LineInfo draft = GetLinkDraftExitLine();
-    mLinkEntryPoint = StationToPoint(draft, {mNodeToLinkEntry, 0});
+    int from = mNodeToLinkEntry, to = mNodeToLinkEntry + mLinkLength;
+    if (!HasRoomForMarkings()) { // its lanes still lead from one intersection to the other
+        const int middle = (from + to) / 2, half = 50;
+        from = middle - half;
+        to = middle + half;
+    }
+    mLinkEntryPoint = StationToPoint(draft, {from, 0});
     mLinkEntryPoint.z = draft.z1;
-    mLinkExitPoint = StationToPoint(draft, {mNodeToLinkEntry + mLinkLength, 0});
+    mLinkExitPoint = StationToPoint(draft, {to, 0});
     mLinkExitPoint.z = draft.z2;
 }
 

@@ -2,6 +2,21 @@
 #include "PonApproachIds.h"
 #include "PonNodestUnit.h"
 
+namespace {
+
+// Where a lane meets the stop bar between two points. A bar that runs almost along the lane meets it anywhere, or nowhere:
+// the lane then ends beside the bar.
+PointInfo StopPoint(const LineInfo& lane, const PointInfo& left, const PointInfo& right) {
+    const auto [first, last] = std::minmax({PointToStation(lane, left).station, PointToStation(lane, right).station});
+    const int margin = last - first + 1000; // lanes may lie outside the bar
+    PointInfo meeting{};
+    if (!LineIntersection(lane, LineBetween(left, right), meeting)) return StationToPoint(lane, {(first + last) / 2, 0});
+    const int station = PointToStation(lane, meeting).station, near = std::clamp(station, first - margin, last + margin);
+    return near == station ? meeting : StationToPoint(lane, {near, 0});
+}
+
+} // namespace
+
 int TLink::StretchedStation(double distance) const {
     if (mLinkLength != mInputLinkLength && mInputLinkLength > 0) return Round(distance * mLinkLength / mInputLinkLength);
     return Round(distance);
@@ -45,19 +60,15 @@ int TLink::GetLaneStopStations(int lane, int& upstream) const {
     };
     LineInfo line;
     GetLaneExitLine(lane, line);
-    PointInfo end = line.p2;
-    if (mBuiltOutgoingRTIsland && LaneIsPorkchop(lane))
-        end = mRTOutStartRightPoint;
-    else
-        LineIntersection(rightEdge(line), LineBetween(mStopL, mStopR), end);
+    const PointInfo end =
+        mBuiltOutgoingRTIsland && LaneIsPorkchop(lane) ? mRTOutStartRightPoint : StopPoint(rightEdge(line), mStopL, mStopR);
     const int station = PointToStation(draft, end).station;
     upstream = station;
 
     const TLink* reverse = GetReverseLink();
     if (!reverse) return station;
     GetLaneEntryLine(lane, line);
-    PointInfo start = line.p1;
-    LineIntersection(rightEdge(line), LineBetween(reverse->mStopL, reverse->mStopR), start);
+    PointInfo start = StopPoint(rightEdge(line), reverse->mStopL, reverse->mStopR);
     if (reverse->mReverseLinkHasIncomingRTI) {
         const TNode& from = *reverse->mOwnerTObject;
         const TLink* turning = from.GetLink(from.FindNeighborLinkId(reverse->mLinkApproachId, SIM_LEFT));
@@ -89,7 +100,7 @@ void TLink::StopCrossing(int lane, bool inside, bool porkchop, bool level, LineI
     if (porkchop)
         entry = StationToPoint(exitLine, {PointToStation(exitLine, mRTOutStartRightPoint).station, 0});
     else
-        LineIntersection(exitLine, LineBetween(mStopL, mStopR), entry);
+        entry = StopPoint(exitLine, mStopL, mStopR);
     exitToCurve = PointToStation(exitLine, entry).station - exitLine.length;
     enterToCurve = Round(mInputLinkLength) + exitToCurve;
     if (!porkchop) exitToCurve = std::max(exitToCurve, 0);
@@ -108,7 +119,7 @@ void TLink::GetSourceCurveExitPoint(int lane, bool inside, const TLink* porkLink
     if (porkLink)
         exit = StationToPoint(revEntryLine, {PointToStation(revEntryLine, porkLink->mRTOutFinishRightPoint).station, 0});
     else
-        LineIntersection(revEntryLine, LineBetween(reverse->mStopL, reverse->mStopR), exit);
+        exit = StopPoint(revEntryLine, reverse->mStopL, reverse->mStopR);
     curveToEntry = PointToStation(revEntryLine, exit).station - revEntryLine.length;
     if (!porkLink) curveToEntry = std::max(curveToEntry, 0);
 }

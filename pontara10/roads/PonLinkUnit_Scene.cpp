@@ -136,7 +136,14 @@ void TLink::AddLinkDetailsToScene(SIM_Scene& scene, bool back, int z) {
     SIM_NetworkTerrain& terrain = Terrain();
     const auto& visible = terrain.settings.visible;
     const TNode &node = *mOwnerTObject, &upstream = *reverse->mOwnerTObject;
-    if (z == mLinkElevation) AddRTIslandToScene(scene, back);
+    if (z == mLinkElevation) {
+        AddRTIslandToScene(scene, back);
+        // The island before this street's entry shows even when the street that turns there is hidden.
+        const TLink* turning = reverse->mReverseLinkHasIncomingRTI
+                                   ? upstream.GetLink(upstream.FindNeighborLinkId(reverse->mLinkApproachId, SIM_LEFT))
+                                   : nullptr;
+        if (turning && turning->mLinkApproach->GetApproachFlag(AF_HIDE_LINK)) turning->AddRTIslandToScene(scene, back);
+    }
     if (back) return;
     if (z == node.mNodeElevation && mLinkLanesNumberAtExit > 0 && node.kind != DrawnKind::Circle) AddFreeLeftCurb(scene);
     if (z == mLinkElevation) {
@@ -177,7 +184,7 @@ void TLink::AddFreeLeftCurb(SIM_Scene& scene) const {
     const TLink* departing = to > 0 ? mOwnerTObject->GetReverseLink(to) : nullptr;
     if (!departing) return;
     const LineInfo draft = GetLinkDraftExitLine();
-    const LineInfo other = departing->GetLinkDraftExitLine();
+    const LineInfo other = departing->GetLinkDraftEntryLine();
     const LineInfo in = Moved(draft, PointToStation(draft, mOutlinePnts[8]).offset);
     const LineInfo back = LineBetween(other.p2, other.p1);
     const LineInfo out = Moved(back, PointToStation(back, departing->mOutlinePnts[11]).offset);

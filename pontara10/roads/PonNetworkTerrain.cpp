@@ -39,6 +39,13 @@ std::unique_ptr<TNode> SIM_NetworkTerrain::MakeDrawnNode(const TCNode& node) {
     return drawn;
 }
 
+// Before anything is drawn: streets without a control take their lanes from the next intersection.
+static void FitAllBays(const TCNetwork& network) {
+    for (const auto& node : network.nodes)
+        for (int d = 1; node && node->IsIntersection() && d <= 9; ++d)
+            if (TCApproach* approach = node->GetApproach(d)) FitBaysIntoLanes(*approach);
+}
+
 void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     errorCheck = checkErrors;
     KeepHeadData(true);
@@ -49,6 +56,7 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     mElevationsList.Clear();
     bool changed = false;
     mElevationsList.AddIntegerValueToSortedList(kNoElevation, changed);
+    FitAllBays(*mNetwork);
     for (int id = 1; id <= mNetwork->mMaxNodeId; ++id)
         if (const TCNode* node = mNetwork->NetNode(id)) mNodes[id] = MakeDrawnNode(*node);
 
@@ -140,6 +148,7 @@ std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerra
 void SIM_NetworkTerrain::MakePartialNetwork() {
     errorCheck = false;
     KeepHeadData(false);
+    FitAllBays(*mNetwork);
     const int last = mNetwork->mMaxNodeId;
     for (int id = 1; id <= kMaxNodeId; ++id)
         if (mNodes[id] && !mNetwork->NetNode(id)) mNodes[id].reset();
@@ -165,7 +174,9 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
     forDirty([](TNode& node) { node.CalcAnglePoints(); });
     ForEachDrawn([](TNode& node) { node.SetCrosswalk(false); });
     ForEachDrawn([](TNode& node) { node.MakeLanePaths(false); });
-    ForEachDrawn([](TNode& node) { node.CheckRTIslands(); });
+    ForEachDrawn([](TNode& node) {
+        if (node.IsTouched()) node.CheckRTIslands();
+    });
     ForEachDrawn([](TNode& node) { node.CalcCurves(false); });
     ForEachDrawn([](TNode& node) { node.CalcOutlinePts(false); });
     MarkForRedrawing();

@@ -172,7 +172,8 @@ void TNode::MakeRTLanePathCurve(TLink& destination, int lane, TNodeRTPathCurve& 
     };
     curve.mStartPoint = onArc(source.mRTOutStartRightPoint, curve.mStartAngle);
     curve.mEndPoint = onArc(source.mRTOutFinishRightPoint, curve.mEndAngle);
-    const double sweep = difference(curve.mEndAngle, curve.mStartAngle);
+    double sweep = difference(curve.mEndAngle, curve.mStartAngle);
+    if (sweep < 0) sweep += 2 * std::numbers::pi; // right around, back along a street beside the first one
     curve.mEndAngle = curve.mStartAngle + sweep;
     curve.mCurveLength = Round(curve.mRadius * sweep);
     SumLengths(curve);

@@ -5,16 +5,18 @@
 
 namespace {
 
-enum class ValueKind { Text, Short, Long, Real, Chunk };
+enum class ValueKind { Text, Flag, Short, Long, Huge, Real, Chunk };
 
 struct CodeRange {
     int first, last;
     ValueKind kind;
 };
 constexpr CodeRange valueKinds[] = {
-    {10, 58, ValueKind::Real},      {59, 79, ValueKind::Short},    {80, 99, ValueKind::Long},      {140, 147, ValueKind::Real},
-    {170, 179, ValueKind::Short},   {210, 239, ValueKind::Real},   {1004, 1004, ValueKind::Chunk}, {1010, 1049, ValueKind::Real},
-    {1070, 1070, ValueKind::Short}, {1071, 1071, ValueKind::Long},
+    {10, 58, ValueKind::Real},     {59, 79, ValueKind::Short},     {80, 99, ValueKind::Long},     {110, 149, ValueKind::Real},
+    {160, 169, ValueKind::Huge},   {170, 179, ValueKind::Short},   {210, 239, ValueKind::Real},   {270, 289, ValueKind::Short},
+    {290, 299, ValueKind::Flag},   {310, 319, ValueKind::Chunk},   {370, 389, ValueKind::Short},  {400, 409, ValueKind::Short},
+    {420, 429, ValueKind::Long},   {440, 459, ValueKind::Long},    {460, 469, ValueKind::Real},   {1004, 1004, ValueKind::Chunk},
+    {1010, 1059, ValueKind::Real}, {1060, 1070, ValueKind::Short}, {1071, 1071, ValueKind::Long},
 };
 
 ValueKind KindOf(int code) {
@@ -101,12 +103,20 @@ int DDXFFile::ReadVariantGroup(DVariant& varn) {
         hF.ReadLine(varn.SetString());
         return code;
     }
+    int8_t flag = 0;
     int16_t shortValue = 0;
     int32_t longValue = 0;
+    int64_t huge = 0;
     double real = 0;
     switch (KindOf(code)) {
     case ValueKind::Text: ReadString(varn.SetString()); break;
     case ValueKind::Chunk: ReadBinaryChunk(varn.SetString()); break;
+    case ValueKind::Flag:
+        if (ReadNumber(flag)) varn.SetInt(flag);
+        break;
+    case ValueKind::Huge:
+        if (ReadNumber(huge)) varn.SetDouble(static_cast<double>(huge));
+        break;
     case ValueKind::Short:
         if (ReadNumber(shortValue)) varn.SetInt(shortValue);
         break;

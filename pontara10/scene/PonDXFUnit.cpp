@@ -24,8 +24,12 @@ DLayer* AsLayer(SceneRef layer) {
 
 bool FindListExtent(const SIM_List& items, RectInfo& ri) {
     ri = EmptyBox();
-    for (const SIM_SceneListItem& item : Each<SIM_SceneListItem>(items))
-        if (item.IsVisible()) item.FindExtents(ri);
+    for (const SIM_SceneListItem& item : Each<SIM_SceneListItem>(items)) {
+        if (!item.IsVisible()) continue;
+        try {
+            item.FindExtents(ri);
+        } catch (const ArithmeticError&) {} // it reaches beyond all maps
+    }
     if (ri.L != EmptyBox().L) return true;
     ri = {};
     return false;

@@ -48,8 +48,10 @@ std::string AsBinary(const std::string& ascii) {
         put(int16_t(code));
         if (code >= 10 && code <= 58)
             put(std::stod(value));
-        else if ((code >= 60 && code <= 79))
+        else if ((code >= 60 && code <= 79) || (code >= 370 && code <= 379))
             put(int16_t(std::stoi(value)));
+        else if (code >= 290 && code <= 299)
+            put(int8_t(std::stoi(value)));
         else if (code >= 90 && code <= 99)
             put(int32_t(std::stoi(value)));
         else
@@ -76,6 +78,14 @@ TEST_F(Dxf, ReadsWritesAndReadsAgainTheSameDrawing) {
     EXPECT_EQ(Painted(again), drawn);
     ASSERT_EQ(again.DXFOut(folder / "second.dxf", 1), 0);
     EXPECT_EQ(FileContent(folder / "first.dxf"), FileContent(folder / "second.dxf"));
+}
+
+TEST_F(Dxf, ABinaryFileKeepsItsOrderPastGroupsThatNobodyNeeds) {
+    const std::string text = "0\nSECTION\n2\nENTITIES\n0\nLINE\n290\n1\n370\n-1\n11\n7\n0\nLINE\n11\n9\n0\nENDSEC\n0\nEOF\n";
+    ASSERT_EQ(scene.DXFIn(Write(AsBinary(text)), 0), 0);
+    EXPECT_EQ(First<DLine>().pts[1], P(7, 0));
+    ASSERT_NE(First<DLine>().pNext, nullptr);
+    EXPECT_EQ(static_cast<const DLine*>(First<DLine>().pNext)->pts[1], P(9, 0));
 }
 
 TEST_F(Dxf, SurvivesAFileCutAnywhere) {
