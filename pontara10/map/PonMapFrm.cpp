@@ -179,7 +179,15 @@ static std::string Shown(int length, bool metric) {
     return std::to_string(metric ? Round(length / 10.0) : length);
 }
 
+// What is being dragged belongs to the selected link.
+void TMapWnd::EndDragOfSelection() {
+    const eLineStat mode = MapPanel1->LineStat();
+    if (mode == lsSetCurve1 || mode == lsSetCurve2 || mode == lsMoveStreetName || mode == lsMoveVolDiagram)
+        MapPanel1->SetLineStat(lsReady);
+}
+
 std::string TMapWnd::SetNodeApproachNetwork(int id, int approach, TSNetwork*) {
+    if (id != FSelectedNodeId || approach != mSelectedApproachId) EndDragOfSelection();
     ToggleSelectionHighlight();
     imultiSels.Clear();
     const TSNetwork& net = Net();
@@ -213,6 +221,7 @@ std::string TMapWnd::SetNodeApproachNetwork(int id, int approach, TSNetwork*) {
 }
 
 void TMapWnd::SetIMulti(const TIntegerValuesList& nodes) {
+    EndDragOfSelection();
     ToggleSelectionHighlight();
     SelectNodeID(0);
     mapSel = msNone;

@@ -104,6 +104,7 @@ private:
 
     // Selection
     void SelectNodeID(int node);
+    void EndDragOfSelection();
     void Select(eMapSel kind, int node, int approach, int movement = LN_NONE, int lane = 0, int row = 0);
     void DrawSelection(const WorldInfo& world) const;
     void DrawNodeDisc(const WorldInfo& world, int node, int radius) const;

@@ -331,6 +331,15 @@ TEST_F(MapWindow, AStreetNameFollowsTheMouseAlongItsStreet) {
     Click(x + 60, y);
     EXPECT_NEAR(namePlace().point.x, before.point.x + 600, 30);
 
+    const QImage whole = Picture();
+    map.MoveStreetNameClick();
+    QTest::mouseMove(&panel, Pixel(x + 70, y));
+    map.SetNodeApproachNetwork(1, 0, &net);
+    EXPECT_EQ(panel.LineStat(), lsReady) << "the name belongs to the link that was selected";
+    Click(0, 200);
+    Click(150, 0);
+    EXPECT_EQ(Picture(), whole);
+
     const int steps = main.refreshes;
     map.MoveStreetNameClick();
     Click(0, 200);
