@@ -1,14 +1,12 @@
 #include "Geography.h"
+#include "PonGrapHelpUnit.h"
 #include <cmath>
 #include <numbers>
 
 namespace {
 
-double Radians(double degrees) {
-    return degrees * std::numbers::pi / 180;
-}
 double SquaredSine(double degrees) {
-    return std::pow(std::sin(Radians(degrees) / 2), 2);
+    return std::pow(std::sin(DegToRad(degrees) / 2), 2);
 }
 
 // The great-circle distance of a haversine.
@@ -27,7 +25,7 @@ double LatitudeDistanceKm(const SIM_LatLon& point, double otherLatitude) {
 }
 
 double LongitudeDistanceKm(const SIM_LatLon& point, const SIM_LatLon& other) {
-    return ArcKm(std::pow(std::cos(Radians(point.Latitude)), 2) * SquaredSine(other.Longitude - point.Longitude));
+    return ArcKm(std::pow(std::cos(DegToRad(point.Latitude)), 2) * SquaredSine(other.Longitude - point.Longitude));
 }
 
 SIM_LatLon MergeLatLonBounds(const SIM_LatLon* a, const SIM_LatLon* b) {
@@ -52,6 +50,6 @@ LatLonOffset LatLonOffsetKm(const SIM_LatLon& point, const SIM_LatLon& reference
         dLon += 360;
         sign = -1;
     }
-    const double west = ArcKm(std::cos(Radians(point.Latitude)) * std::cos(Radians(latitude)) * SquaredSine(dLon));
+    const double west = ArcKm(std::cos(DegToRad(point.Latitude)) * std::cos(DegToRad(latitude)) * SquaredSine(dLon));
     return {dLat < 0 ? -north : north, sign * west};
 }

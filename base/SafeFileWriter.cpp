@@ -2,6 +2,8 @@
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <fstream>
+#include <sstream>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -90,4 +92,10 @@ std::string ReplaceFile(const fs::path& target, std::string_view content) {
     writer.Write(content);
     writer.Commit();
     return writer.Error();
+}
+
+std::string ReadWholeFile(const fs::path& file) {
+    std::stringstream text;
+    text << std::ifstream(file, std::ios::binary).rdbuf();
+    return text.str();
 }

@@ -33,3 +33,4 @@ private:
 
 // A whole file in one call. The answer is empty on success, else the reason.
 std::string ReplaceFile(const std::filesystem::path& target, std::string_view content);
+std::string ReadWholeFile(const std::filesystem::path& file); // empty when it can't be read

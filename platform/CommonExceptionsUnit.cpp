@@ -8,8 +8,6 @@
 #include <array>
 #include <cstdlib>
 #include <cxxabi.h>
-#include <fstream>
-#include <sstream>
 #include <utility>
 
 using namespace std::chrono_literals;
@@ -68,9 +66,7 @@ std::string PlaceOfUnprepared(const std::exception& e) {
 bool AppendToLog(const fs::path& file, const std::string& line) {
     FileLock lock; // another running program may be writing its own failure
     if (!lock.WaitFor(file, 2s)) return false;
-    std::stringstream former;
-    former << std::ifstream(file, std::ios::binary).rdbuf();
-    std::string text = former.str() + line;
+    std::string text = ReadWholeFile(file) + line;
     if (text.size() > kLongestLog) { // the oldest lines go, as many as must
         const auto lineEnd = text.find("\r\n", text.size() - std::min(text.size(), kLongestLog + 2));
         text.erase(0, lineEnd == std::string::npos ? lineEnd : lineEnd + 2);

@@ -60,9 +60,6 @@ std::string UserName() {
 void SetUsageLogging(bool on) {
     logging = on;
 }
-bool IsUsageLogging() {
-    return logging;
-}
 
 std::string MetricDocument(const TMetric& m) {
     char zone[16];

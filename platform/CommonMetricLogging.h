@@ -5,7 +5,6 @@
 // Records of what the user does and of every handled exception, a small file each in the log cache folder, where the
 // suite's helper program picks them up. Nothing is written unless the program has switched it on.
 void SetUsageLogging(bool on);
-bool IsUsageLogging();
 
 // metricType 0: something was used; 1: an exception. A record that can't be saved is dropped.
 void LogUsageMetric(int metricType, const std::string& dialogType, const std::string& metricName, const std::string& metricData);

@@ -4,7 +4,6 @@
 #include "SafeFileWriter.h"
 #include <algorithm>
 #include <charconv>
-#include <fstream>
 #include <sstream>
 #include <sys/stat.h>
 #include <utility>
@@ -32,12 +31,6 @@ std::string SwapCharacters(std::string_view text, std::string_view from, std::st
     return out;
 }
 constexpr std::string_view kLineEnds = "\n\r", kStandIns = "\v\f";
-
-std::string ReadWhole(const fs::path& file) {
-    std::stringstream text;
-    text << std::ifstream(file, std::ios::binary).rdbuf();
-    return text.str();
-}
 
 } // namespace
 
@@ -108,7 +101,7 @@ std::string IniFile::Stamp() const {
 const IniFile::Content& IniFile::Current() const {
     if (file.empty() || batches > 0) return content;
     if (const std::string now = Stamp(); now != stamp) {
-        content = Parse(ReadWhole(file));
+        content = Parse(ReadWholeFile(file));
         stamp = now;
     }
     return content;
@@ -255,7 +248,7 @@ bool IniFile::Write() {
     if (!lock.WaitFor(file, 5s)) {
         error = "Can't write " + file.string();
     } else {
-        const std::string before = ReadWhole(file);
+        const std::string before = ReadWholeFile(file);
         Content changed = Parse(before);
         for (const Change& change : changes) change(changed);
         const std::string after = ToText(changed);

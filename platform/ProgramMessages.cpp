@@ -5,7 +5,6 @@
 #include "SafeFileWriter.h"
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <QCoreApplication>
 #include <QEventLoop>
@@ -57,8 +56,7 @@ std::optional<WindowAddress> FindWindow(const std::function<bool(const std::stri
         WindowAddress window;
         window.endpoint = (at->path().parent_path() / at->path().stem()).string();
         window.processId = std::atoi(at->path().filename().c_str());
-        std::ifstream file(at->path(), std::ios::binary);
-        window.title.assign(std::istreambuf_iterator<char>(file), {});
+        window.title = ReadWholeFile(at->path());
         std::error_code gone;
         if (!IsProcessRunning(window.processId)) { // it ended without taking leave
             fs::remove(window.endpoint, gone);

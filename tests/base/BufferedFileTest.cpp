@@ -1,21 +1,15 @@
 #include "PonBufferedFile.h"
-#include <fstream>
+#include "TemporaryFolder.h"
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
 namespace {
 class BufferedFile : public testing::Test {
 protected:
-    void SetUp() override {
-        std::string pattern = (fs::temp_directory_path() / "buffered.XXXXXX").string();
-        folder = ::mkdtemp(pattern.data());
-        name = folder / "network.pon";
-    }
-    void TearDown() override { fs::remove_all(folder); }
-    void Put(std::string_view bytes) { std::ofstream(name, std::ios::binary).write(bytes.data(), bytes.size()); }
-    fs::path folder, name;
+    void Put(std::string_view bytes) { PutFile(name, bytes); }
+    const TemporaryFolder folder;
+    const fs::path name = folder / "network.pon";
     DBufferedFile file;
 };
 } // namespace
@@ -95,7 +89,7 @@ TEST_F(BufferedFile, ReplacesTheFileOnlyWhenClosedAndKeepsTheFormerVersion) {
     ASSERT_TRUE(file.Close(folder / "network.~on"));
     EXPECT_EQ(fs::file_size(name), 10u);
     EXPECT_EQ(fs::file_size(folder / "network.~on"), 3u);
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 2);
 
     // A folder in the backup's place: nothing is replaced and the caller hears of it.
     fs::create_directories(folder / "network.#on" / "x");

@@ -1,7 +1,7 @@
-#include "ActivityLog.h"
 #include "FileNames.h"
 #include "Geography.h"
 #include "IntegerValuesList.h"
+#include "LogLines.h"
 #include "PonGrapHelpUnit.h"
 #include "PonModelBase.h"
 #include "RegionalFormats.h"
@@ -94,14 +94,11 @@ TEST(Helpers, WrappingOfCyclesAndAngles) {
     double angle = -std::numbers::pi;
     ModPM(angle);
     EXPECT_DOUBLE_EQ(angle, std::numbers::pi);
-    std::string logged;
-    const auto former =
-        SetActivityLogSink([&](const std::string& category, const std::string& text) { logged = category + ": " + text; });
+    const LogLines log;
     angle = 1e9;
     Mod(angle);
-    SetActivityLogSink(former);
     EXPECT_EQ(angle, 0);
-    EXPECT_EQ(logged, "Mod: Angle exceeds pi*1000");
+    EXPECT_EQ(log.lines, std::vector<std::string>{"Mod: Angle exceeds pi*1000"});
     EXPECT_EQ(std::string() + DelayToLOS(10) + DelayToLOS(80) + DelayToLOS(80.01) + DelayToLOS(-1), "AEFF");
 }
 

@@ -1,51 +1,33 @@
 #include "SafeFileWriter.h"
+#include "TemporaryFolder.h"
 #include <fcntl.h>
-#include <fstream>
 #include <gtest/gtest.h>
-#include <sstream>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
 
-namespace {
-
-std::string Content(const fs::path& path) {
-    std::stringstream text;
-    text << std::ifstream(path, std::ios::binary).rdbuf();
-    return text.str();
-}
-
-class SafeFile : public testing::Test {
-protected:
-    void SetUp() override {
-        std::string pattern = (fs::temp_directory_path() / "safefile.XXXXXX").string();
-        folder = ::mkdtemp(pattern.data());
-    }
-    void TearDown() override { fs::remove_all(folder); }
-    fs::path folder;
-};
-
-} // namespace
-
-TEST_F(SafeFile, ReplacesOnlyOnCommit) {
+TEST(SafeFile, ReplacesOnlyOnCommit) {
+    const TemporaryFolder folder;
     const fs::path file = folder / "main street.pon";
     EXPECT_EQ(ReplaceFile(file, "old"), "");
     {
         SafeFileWriter abandoned(file);
         EXPECT_TRUE(abandoned.Write("half a netw"));
     }
-    EXPECT_EQ(Content(file), "old");
+    EXPECT_EQ(FileContent(file), "old");
     EXPECT_EQ(ReplaceFile(file, "new"), "");
-    EXPECT_EQ(Content(file), "new");
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1) << "no temporary file stays behind";
+    EXPECT_EQ(FileContent(file), "new");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1) << "no temporary file stays behind";
 }
 
-TEST_F(SafeFile, SaysWhyAFileCannotBeWritten) {
+TEST(SafeFile, SaysWhyAFileCannotBeWritten) {
+    const TemporaryFolder folder;
     EXPECT_NE(ReplaceFile(folder / "missing" / "a.pon", "x"), "");
 }
 
-TEST_F(SafeFile, AFullDiskLeavesTheOldFile) {
+TEST(SafeFile, AFullDiskLeavesTheOldFile) {
     if (!fs::exists("/dev/full")) GTEST_SKIP();
+    const TemporaryFolder folder;
     const fs::path file = folder / "a.pon";
     ASSERT_EQ(ReplaceFile(file, "old"), "");
     SafeFileWriter writer(file);
@@ -59,6 +41,6 @@ TEST_F(SafeFile, AFullDiskLeavesTheOldFile) {
     EXPECT_FALSE(writer.Write("new"));
     EXPECT_FALSE(writer.Commit());
     EXPECT_NE(writer.Error(), "");
-    EXPECT_EQ(Content(file), "old");
+    EXPECT_EQ(FileContent(file), "old");
     ::close(full);
 }

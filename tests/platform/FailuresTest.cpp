@@ -1,7 +1,7 @@
-#include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
 #include "Folders.h"
+#include "LogLines.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
 #include "XmlTree.h"
@@ -21,18 +21,15 @@ protected:
             shown.push_back(std::string(ExceptionLevelName(level)) + ": " + e.sExceptionMessage);
         });
         SetAfterException([this] { ++ended; });
-        former = SetActivityLogSink(
-            [this](const std::string& category, const std::string& text) { lines.push_back(category + ": " + text); });
     }
     ~Failures() override {
         SetExceptionWindow({});
         SetAfterException({});
-        SetActivityLogSink(former);
     }
     fs::path log = ProgramDataPath("Logs") / "ErrorLog.txt";
-    std::vector<std::string> shown, lines;
+    std::vector<std::string> shown;
     int ended = 0;
-    ActivityLogSink former;
+    LogLines notices;
 };
 
 // A routine that names its place, called by another that does the same.
@@ -57,7 +54,7 @@ TEST_F(Failures, AreLoggedAndShownByTheirLevelAndTheProgramGoesOn) {
     ASSERT_EQ(shown.size(), 4u);
     EXPECT_EQ(shown[0], "Critical: Disk | full");
     EXPECT_EQ(shown[1], "Terminate: node 10000");
-    EXPECT_EQ(lines, std::vector<std::string>{"Main: Error: bad value"});
+    EXPECT_EQ(notices.lines, std::vector<std::string>{"Main: Error: bad value"});
     EXPECT_EQ(ended, 5) << "an open edit is ended after every one";
 
     const std::string text = FileContent(log);

@@ -2,19 +2,33 @@
 #include "Processes.h"
 #include "ProgramMessages.h"
 #include "TemporaryFolder.h"
+#include <chrono>
 #include <csignal>
+#include <functional>
 #include <gtest/gtest.h>
 #include <QCoreApplication>
 #include <QTimer>
+#include <thread>
 
 using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto kPatience = 2min; // with another program on a busy machine
+
+void WaitUntil(const std::function<bool()>& done) {
+    for (const auto end = std::chrono::steady_clock::now() + kPatience; !done() && std::chrono::steady_clock::now() < end;)
+        std::this_thread::sleep_for(10ms);
+}
+
+} // namespace
 
 TEST(Programs, HandEachOtherFilesByMessages) {
     const int running = CountProcessesByName(MESSAGE_PEER);
     const int peer = StartProgram(MESSAGE_PEER);
     ASSERT_NE(peer, 0);
     std::optional<WindowAddress> window;
-    WhenWindowAppears("Ostrel 10", 20s, [&](std::optional<WindowAddress> found) {
+    WhenWindowAppears("Ostrel 10", kPatience, [&](std::optional<WindowAddress> found) {
         window = found;
         QCoreApplication::quit();
     });
@@ -30,7 +44,7 @@ TEST(Programs, HandEachOtherFilesByMessages) {
     EXPECT_FALSE(RaiseWindow(*window)) << "it has nothing to bring to the front";
 
     EXPECT_TRUE(CloseWindow(*window));
-    for (int i = 0; i < 500 && FindWindowByTitlePrefix("Ostrel 10"); ++i) std::this_thread::sleep_for(10ms);
+    WaitUntil([] { return !FindWindowByTitlePrefix("Ostrel 10"); });
     EXPECT_FALSE(FindWindowByTitlePrefix("Ostrel 10"));
     EXPECT_EQ(SendMessageTo(*window, kImportNetworkMessage, "x"), std::nullopt);
 }
@@ -56,7 +70,7 @@ TEST(Programs, ArgumentsReachAProgramAsTheyAre) {
     EXPECT_NE(StartProgram("orvik10.exe", {"a b.s3d", "$(touch evil); x"}, folder.path), 0);
     EXPECT_EQ(StartProgram("Nothing10"), 0);
     SetProgramFolder(former);
-    for (int i = 0; i < 500 && !std::filesystem::exists(folder / "args"); ++i) std::this_thread::sleep_for(10ms);
+    WaitUntil([&] { return std::filesystem::exists(folder / "args"); });
     EXPECT_EQ(FileContent(folder / "args"), "a b.s3d|$(touch evil); x|");
     EXPECT_FALSE(std::filesystem::exists(folder / "evil"));
 }

@@ -12,6 +12,6 @@ int main(int argc, char** argv) {
         return -5; // comes too late
     });
     window.onClose = [] { QCoreApplication::quit(); };
-    QTimer::singleShot(std::chrono::seconds(30), [] { QCoreApplication::exit(1); });
+    QTimer::singleShot(std::chrono::minutes(4), [] { QCoreApplication::exit(1); });
     return QCoreApplication::exec();
 }
