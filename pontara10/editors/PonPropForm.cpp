@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr int kRevert = -9999; // to a setter: back to the computed value
 constexpr int kMostLanes = 8;
 
 int WaysOfSharing(const ShareDirections& shares) {
@@ -270,15 +269,15 @@ void TPropForm::PasteBlock(const std::function<void()>& paste) {
 }
 
 void TPropForm::Revert(int col, int row, int, const std::string& text) {
-    DataChanged(col, row, kRevert, text);
+    DataChanged(col, row, kBackToComputed, text);
 }
 
 void TPropForm::DataChanged(int col, int row, int value, const std::string&) {
     if (!Node()) return;
     if (row == 1) {
-        if (value != kRevert) SetLanes(col, value);
+        if (value != kBackToComputed) SetLanes(col, value);
     } else if (row == 2) {
-        if (TCLaneGroup* group = LaneGroupOf(col); group && value != kRevert) group->SetData(value, itVolume);
+        if (TCLaneGroup* group = LaneGroupOf(col); group && value != kBackToComputed) group->SetData(value, itVolume);
     }
 }
 

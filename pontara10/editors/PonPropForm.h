@@ -1,7 +1,6 @@
 #pragma once
 #include "ApproachToolBar.h"
 #include "PonChildForm.h"
-#include "PonDirections.h"
 #include "PonMainWindow.h"
 #include "PonPropUnit.h"
 #include <array>
@@ -54,7 +53,6 @@ public:
     bool GetToAddUTurnsForGivenApproachID(int approach) const override;
 
     TPropSheet& GetPropSheet() const { return *mPropSheet; }
-    ApproachToolBar& ToolBar() const { return *Panel1; }
     void GotoD(int d); // 0 switches between side panel and full screen, 5 is the node's own sheet
 
     // The network's settings open at a double click; whoever has that dialog installs it.
@@ -63,7 +61,7 @@ public:
 protected:
     virtual void SetupColumns(eChildWindow propType, TCNode& node);
     virtual void DataChanged(int col, int row, int value, const std::string& text);
-    virtual void Revert(int col, int row, int value, const std::string& text); // posts -9999
+    virtual void Revert(int col, int row, int value, const std::string& text); // posts kBackToComputed
     virtual void PropMouseClick(int col, int row, int button);
     virtual void PaintPic(QPainter& canvas, const QRect& place, int picture);
     virtual void ctlDblClick();

@@ -133,8 +133,6 @@ constexpr LaneGroupRow kLaneGroupRows[] = {
     {rTurnOnRed, itRTOR},        {rSatFlowRTOR, itRTORSat},
 };
 
-constexpr int kRevert = -9999;
-
 } // namespace
 
 TPropLaneWnd::TPropLaneWnd(IMainWindow& main) : TPropForm(main) {
@@ -261,10 +259,10 @@ void TPropLaneWnd::DataChanged(int col, int row, int value, const std::string& t
             return group->SetData(value, known.item);
     switch (row) {
     case rStreetName:
-        if (value != kRevert) SetStreetName(*approach, text);
+        if (value != kBackToComputed) SetStreetName(*approach, text);
         return;
     case rArterial:
-        if (value != kRevert) PropagateAlongArterial(*node, approach->mApproachId);
+        if (value != kBackToComputed) PropagateAlongArterial(*node, approach->mApproachId);
         return;
     case rAreaType: return node->SetNodeData(value, itCBD);
     case rStorageLength: return approach->SetData(value, movement == LN_RIGHT_TURN ? itStorageLengthRt : itStorageLength);

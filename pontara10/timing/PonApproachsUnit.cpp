@@ -89,8 +89,6 @@ int TSApproach::GetConjMovement() const {
 
 namespace {
 
-constexpr int kComputed = -9999; // asks for the value that the program finds by itself
-
 constexpr bool HasComputedValue(eAprItem item) {
     return item == itStorageLanes || item == itStorageLanesRt || item == itTravelTime || item == itDistance || item == itMedian ||
            (item >= itLaneChange0 && item <= itLaneChange3) || (item >= itHCM2010LeftBayLength && item <= itHCM6thRightBayLength);
@@ -211,7 +209,7 @@ private:
         if (Store(approach.mStorageLength[side], value, dirLane, true) && value == 0) approach.mFStorageLanes[side] = {};
     }
     void SetStorageLanes(SIM_Overridable& lanes) {
-        if (value == kComputed) {
+        if (value == kBackToComputed) {
             if (IsOverridden(lanes)) Store(lanes, OverridableRaw(0), dirLane, true);
         } else if (CanBeEntered()) {
             Store(lanes, MakeOverridden(value), dirLane, true);
@@ -228,7 +226,7 @@ private:
     }
 
     void SetComputable(SIM_Overridable& field, int computed, eNodeChange change) {
-        if (value == kComputed || value == computed)
+        if (value == kBackToComputed || value == computed)
             Store(field, OverridableRaw(computed), change);
         else if (CanBeEntered() && value != OverridableValue(field))
             Store(field, MakeOverridden(value), change);
@@ -236,7 +234,7 @@ private:
 
     void SetLaneChange(SIM_ChangeLaneDistanceType type) {
         SIM_Overridable& field = approach.mLaneChangeDists[type];
-        if (value == kComputed || value == approach.GetLaneChangeDist(type))
+        if (value == kBackToComputed || value == approach.GetLaneChangeDist(type))
             Store(field, OverridableRaw(OverridableValue(field)), dirExtFlow); // the next recalculation fills it in
         else if (CanBeEntered() && value != OverridableValue(field))
             Store(field, MakeOverridden(value), dirExtFlow);
@@ -276,7 +274,7 @@ private:
 } // namespace
 
 void TSApproach::SetData(int dat, eAprItem item) {
-    if (dat == kComputed && !HasComputedValue(item)) return;
+    if (dat == kBackToComputed && !HasComputedValue(item)) return;
     NetTrans trans(GetApproachNet());
     ApproachEdit(*this, dat).Apply(item);
     trans.end();

@@ -39,7 +39,7 @@ public:
     void CalcODVolFlows(bool bForce);
     void SetWeightFactor(int fact, int d);
 
-    // Intersection capacity utilisation
+    // Intersection capacity utilisation (PonApproachsUnit_ICU.cpp)
     void CalcICUFactors();
     void CalcICUFactors2();
 

@@ -7,7 +7,6 @@
 namespace {
 
 constexpr int kFullProfile = TFlowPattern::kMaxIntervals - 1; // no further split from here on
-constexpr int32_t kWholeShare = 32767, kTwoThirds = 21845;
 
 int32_t RoundedQuotient(int64_t volume, int32_t duration) {
     return MulDiv(Narrow<int32_t>(volume), 1, duration);
@@ -199,6 +198,11 @@ int32_t TFlowPattern::GetFlowPulseVariance() const {
 }
 
 // ---- building ----
+
+void TFlowPattern::SetUniform(int32_t a_cycle10, int32_t rate) {
+    ClearFlowPattern(a_cycle10);
+    AddFlowToTimeSegment(0, a_cycle10, rate);
+}
 
 void TFlowPattern::AddFlowToTimeSegment(int32_t start10, int32_t duration10, int32_t flow_rate) {
     if (duration10 <= 0) return;

@@ -20,6 +20,8 @@ class TFlowPattern {
 public:
     static constexpr int kMaxIntervals = 200;
     static constexpr int32_t kVehicle = 36000;
+    static constexpr int32_t kSomeoneLikely = 24840;                  // 0.69 vehicles expected: as likely to come as not
+    static constexpr int32_t kWholeShare = 32767, kTwoThirds = 21845; // of everybody, where a profile tells shares
 
     int32_t mFlowCycle = 100; // 0: no cycle
     int32_t mFlowIntervalsNumber = 1;
@@ -52,6 +54,7 @@ public:
     int32_t GetFlowPulseVariance() const; // 45 for an even flow to 100 for one dense platoon
 
     // Building
+    void SetUniform(int32_t a_cycle10, int32_t rate); // the same throughout
     void AddFlowToTimeSegment(int32_t start10, int32_t duration10, int32_t flow_rate);
     void SetTimeSegmentFlowRate(int32_t st10, int32_t duration10, int32_t rate);
     void RaiseToMinimumFlowRate(int32_t start, int32_t duration10, int32_t flow_rate);

@@ -66,7 +66,6 @@ struct GapReduction {
     }
 };
 
-constexpr int32_t kSomeoneLikely = 24840;   // 0.69 vehicles expected: as likely to come as not
 constexpr int32_t kSomeoneCertain = 144000; // 4 vehicles
 
 int32_t SomeoneComes(int64_t volume) {

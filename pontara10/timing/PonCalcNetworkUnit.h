@@ -69,7 +69,8 @@ public:
 
     static std::string BuildLaneMovementStr(const TSLaneGroup& lngrp); // "LT", the movements that it carries
 
-    // The measures of one candidate cycle: in total, by zone and by intersection. Zones as in NodeInZone.
+    // PonCalcNetworkUnit_Moe.cpp: the measures of one candidate cycle, in total, by zone and by intersection. Zones as in
+    // NodeInZone.
     void CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle, const std::string& zones, IOptimisationRecords& records,
                              const std::function<void(const TProgressInfo&)>& progress);
 

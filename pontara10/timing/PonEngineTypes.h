@@ -29,6 +29,12 @@ constexpr int PercentileOf(int scenario) {
     return kPercent[scenario];
 }
 
+// Given to a setter: back to the value that the program finds by itself. What has none stays as it is.
+constexpr int kBackToComputed = -9999;
+
+constexpr int kGreenStarts = 25;    // after its phase begins: drivers react, the first vehicle moves
+constexpr int kEndlessWrap = 32767; // instead of a cycle: the times of an actuated plan do not start over
+
 // ---- flags ----
 enum eFlowRecalc { frActInfoInternals, frIncOpt, fr35Only };
 using sFlowRecalcs = EnumSet<eFlowRecalc>;

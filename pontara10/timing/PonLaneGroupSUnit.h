@@ -36,7 +36,7 @@ public:
     TSTimePlan* SPlan() const;          // the signal's
     TSLaneGroup* OpposingGroup() const; // that of the opposing flow whose movement leads to this approach; null for none
 
-    // ---- movement, volumes, edits (PonLaneGroupSUnit.cpp) ----
+    // ---- movement, volumes (PonLaneGroupSUnit.cpp; SetData in PonLaneGroupSUnit_Edits.cpp) ----
     void SetWeightFactor(int fact, int d);
     double AssignedLeftVolumeProportion(TSLaneGroup*& assign_left_lg) const;
     bool IsPermMovement() const;
@@ -59,10 +59,9 @@ public:
     void CalcHCM_PF();
     void CalcLaneGroupHCMDelay();
 
-    // ---- phases, splits, ICU (PonLaneGroupSUnit_Splits.cpp) ----
+    // ---- phases, splits (PonLaneGroupSUnit_Splits.cpp) ----
     void UpdateLGPhases();
     void AddLGPhase(int phase, SIM_ProtPermPhaseType kind, int satFlow);
-    void CalcICUTimes();
     void GetSplitReqd(TSplitReq& spltReq, int pass);
     struct CriticalTransition {
         int time = 0;
@@ -73,6 +72,7 @@ public:
     };
     void calcVSRatios(std::vector<CriticalTransition>& transitions);
     int CheckForDefactoLane(bool& bLeft, bool& bRight); // v/c in percent
+    void CalcICUTimes();                                // PonLaneGroupSUnit_ICU.cpp
 
     // ---- greens, arrivals, departures (PonLaneGroupSUnit_Flows.cpp) ----
     void MakeGreenArray(TGreenFlowPattern& grn) const; // fixed time
@@ -85,7 +85,7 @@ public:
     void GetArrivalSats(int cyc10, int s, int pass, TFlowPattern& sats) const;
     bool SetDeparts(int cyc, TSSignal& signal, int s, int pass);
 
-    // ---- queues and blocking (PonLaneGroupSUnit_Queues.cpp) ----
+    // ---- queues (PonLaneGroupSUnit_Queues.cpp) ----
     // Runs arrivals through a green. dep may be null; waiting is the queue at the start, if queues are evaluated, and at
     // the end. Delay in vehicle-seconds an hour.
     void RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern& grn, TFlowPattern* dep, bool countStops, bool evalQueues,
@@ -99,7 +99,6 @@ public:
     void PercentileVolumes(int cycle);
     void CalcCongBlock(int s, int pass, const TFlowPattern& arrFlows, const TGreenFlowPattern& green, const TInpFlow& inputs,
                        TQueueInfo& qi, int offset);
-    void GetBlockingTime(int typ, int s, TFlowPattern& blk); // 1 starvation, 2 storage, 3 spillback
 
     // ---- congestion (PonLaneGroupSUnit_Congestion.cpp) ----
     int calcCongestion(const TGreenFlowPattern& green, int s, int pass, int typ, TFlowPattern* blk);
@@ -109,6 +108,7 @@ public:
     void BlockingInfo(TBlockingInfo& bi) const;
     void blockingDelay(); // sets blockDelay
     DirectionEnum StoreBlockedBy() const;
+    void GetBlockingTime(int typ, int s, TFlowPattern& blk); // 1 starvation, 2 storage, 3 spillback
     void blockingErrors(TErrorCheckBase& el);
 
     // ---- ratios, delays, measures (PonLaneGroupSUnit_Delays.cpp) ----

@@ -9,7 +9,7 @@
 
 namespace {
 
-enum { kStarvationProfile = 0, kSpillbackProfile = 1, kNoProfile = -1 }; // what a caller wants to see
+enum { kStarvationProfile = 0, kSpillbackProfile = 1, kStorageProfile = 2, kNoProfile = -1 }; // what a caller wants to see
 constexpr int kDisplayPass = kFlowPasses + 1;
 
 // Scenarios 3 and 5 stand for all.
@@ -88,9 +88,8 @@ int TSLaneGroup::CalcSpillback(const TGreenFlowPattern& green, int s, int pass, 
         GetArrivals(green.mFlowCycle, s, pass, mLaneGroupArrivalFlows);
         CalcCongBlock(s, pass - 1, mLaneGroupArrivalFlows, green, inputs, queue, 0);
         if (blk) {
-            constexpr int kTwoThirds = 21845; // of 32767, everybody
             blk->CopyFlowPattern(blocked);
-            blk->RemoveBase(kTwoThirds - 1);
+            blk->RemoveBase(TFlowPattern::kTwoThirds - 1);
         }
     } else {
         SweepOffsets(green, s, pass, inputs, queue, blk);
@@ -253,6 +252,34 @@ DirectionEnum TSLaneGroup::StoreBlockedBy() const {
     if (CheckCong.HasAny({CongStoreRight, CongStoreByLeft}))
         if (const DirectionEnum below = firstWithLanes(-1); below != LN_NONE) blocking = below;
     return blocking;
+}
+
+// ---- for the diagrams ----
+
+void TSLaneGroup::GetBlockingTime(int typ, int s, TFlowPattern& blk) {
+    enum { kStarvation = 1, kStorage, kSpillback };
+    blk.ClearFlowPattern(100);
+    if (typ < kStarvation || typ > kSpillback) return;
+    TBlockingInfo info;
+    BlockingInfo(info);
+    if (!info.bBlocking[typ]) return;
+    const auto show = [&](TSLaneGroup& group, int profile) {
+        TGreenFlowPattern green;
+        group.MakeGreenArrayAct(green, s, MIN_RECALL);
+        group.calcCongestion(green, s, kDisplayPass, profile, &blk);
+    };
+    if (typ == kStarvation) {
+        if (CheckCong.Has(CongSuck)) show(*this, kStarvationProfile);
+    } else if (typ == kStorage) {
+        if (CheckCong.HasAny({CongStoreLeft, CongStoreRight, CongStoreByLeft, CongStoreByRight})) show(*this, kStorageProfile);
+    } else {
+        TSLaneGroup* blocking = nullptr;
+        BlockingReducedCap(blocking);
+        if (!blocking) return;
+        show(*blocking, kSpillbackProfile);
+        int distance = 0;
+        blk.OffsetFlowPattern(-blocking->GetNode().GetTimeDistEx(blocking->mLaneGroupApproachId, distance, false));
+    }
 }
 
 // ---- findings ----

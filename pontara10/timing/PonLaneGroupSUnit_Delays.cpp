@@ -94,9 +94,7 @@ void TSLaneGroup::GetMOEInfo(int s, sGetDelayopts opts, TMOEInfo& mi) {
         }
     }
     if (even || opts.Has(gdDisconnect)) {
-        arrivals.ClearFlowPattern(mi.cyc10);
-        arrivals.AddFlowToTimeSegment(0, mi.cyc10,
-                                      even ? mLGTotalVolume : PercentileVolume(mLGTotalVolume, PercentileOf(s), mi.cyc10));
+        arrivals.SetUniform(mi.cyc10, even ? mLGTotalVolume : PercentileVolume(mLGTotalVolume, PercentileOf(s), mi.cyc10));
     } else {
         inpFlow.GetArrivalFlow(mLGTotalVolume, s, mi.cyc10, arrivals, false, true, kFlowPasses);
     }

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int kComputed = -9999; // asks for the value that the program finds by itself
 constexpr int kAny = std::numeric_limits<int32_t>::min(), kNoLimit = std::numeric_limits<int32_t>::max();
 
 // Settings that are stored as they come, but for their limits.
@@ -37,7 +36,7 @@ constexpr PlainItem kPlainItems[] = {
     {itSwitchPhase, &LaneGroupBlock::mLGSwitchPhase, kAny, kNoLimit, dirLane},
 };
 
-// Computed until the user enters a value, and again after kComputed.
+// Computed until the user enters a value, and again after kBackToComputed.
 struct OverridableItem {
     eLGItem item;
     SIM_Overridable& (*field)(LaneGroupBlock&);
@@ -140,7 +139,7 @@ public:
         if (const auto* headway = Find(kHeadwayItems, item)) return SetHeadway(*headway);
         switch (item) {
         case itIdealFlow:
-            if (value == kComputed) value = group.LaneGroupNet().mBaseSaturationFlowRate;
+            if (value == kBackToComputed) value = group.LaneGroupNet().mBaseSaturationFlowRate;
             Store(group.mIdealFlow, value, dirLane);
             return;
         case itLostAdjust: return SetLostTimeAdjust();
@@ -150,7 +149,7 @@ public:
         case itHCM6thRTORVolume: return SetTurnsOnRed(group.mHCM6thRTORVolume, group.mHCM6th_RTORReduct);
         default: break;
         }
-        if (value == kComputed) return; // the others have no computed value
+        if (value == kBackToComputed) return; // the others have no computed value
         if (const auto* plain = Find(kPlainItems, item)) return SetPlain(*plain);
         if (const auto* detector = Find(kDetectorItems, item)) return SetDetector(*detector);
         SetOther(item);
@@ -187,7 +186,7 @@ private:
 
     void SetOverridableItem(const OverridableItem& item) {
         SIM_Overridable& field = item.field(group);
-        if (value == kComputed) {
+        if (value == kBackToComputed) {
             if (IsOverridden(field)) Put(field, OverridableRaw(item.afterReset), item.change);
         } else if (value >= 0 && value <= static_cast<int>(kOverridableValueMask) && value != OverridableValue(field)) {
             Put(field, MakeOverridden(value), item.change);
@@ -196,12 +195,12 @@ private:
 
     void SetHeadway(const HeadwayItem& item) {
         SaveForUndo();
-        item.store(group, value == kComputed ? 0 : ClampHeadway10(value) / 10.0, value != kComputed);
+        item.store(group, value == kBackToComputed ? 0 : ClampHeadway10(value) / 10.0, value != kBackToComputed);
         Changed(dirLane);
     }
 
     void SetLostTimeAdjust() {
-        if (!Store(group.mLostTimeAdjust, value == kComputed ? 0 : std::clamp(value, -50, 30), dirTiming)) return;
+        if (!Store(group.mLostTimeAdjust, value == kBackToComputed ? 0 : std::clamp(value, -50, 30), dirTiming)) return;
         group.mStartUpLostTimeDiff = std::max(group.mStartUpLostTimeDiff, group.mLostTimeAdjust - kUsualStartUpLoss);
         group.lostTime10 = Narrow<int16_t>(group.GetLostTime10());
     }
@@ -212,7 +211,7 @@ private:
     }
 
     void SetPlatoonRatio(SIM_Overridable& field) {
-        Put(field, value == kComputed ? SIM_Overridable{} : MakeOverridden(std::clamp(value, 0, 200)), dirLane);
+        Put(field, value == kBackToComputed ? SIM_Overridable{} : MakeOverridden(std::clamp(value, 0, 200)), dirLane);
     }
 
     void SetTurnsOnRed(SIM_Overridable& field, double computed) {

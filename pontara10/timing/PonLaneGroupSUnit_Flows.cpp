@@ -14,12 +14,6 @@ void AddThroughout(TFlowPattern& profile, int rate) {
     if (rate > 0) profile.AddFlowToTimeSegment(0, profile.mFlowCycle, rate);
 }
 
-TFlowPattern& Uniform(TFlowPattern& profile, int cycle, int rate) {
-    profile.ClearFlowPattern(cycle);
-    profile.AddFlowToTimeSegment(0, cycle, rate);
-    return profile;
-}
-
 } // namespace
 
 // ---- greens ----
@@ -105,7 +99,7 @@ void TSLaneGroup::MakeGreenArrayMD(TGreenFlowPattern& grn) const {
 void TSLaneGroup::GetArrivals(int cyc10, int s, int pass, TFlowPattern& arrFlows) const {
     constexpr int kManySteps = 12;
     if (pass == 1) {
-        Uniform(arrFlows, cyc10, ScenarioVolume(mLGTotalVolume, s, cyc10));
+        arrFlows.SetUniform(cyc10, ScenarioVolume(mLGTotalVolume, s, cyc10));
         return;
     }
     inpFlow.GetArrivalFlow(mLGTotalVolume, s, cyc10, arrFlows, true, true, pass - 1);
@@ -114,7 +108,7 @@ void TSLaneGroup::GetArrivals(int cyc10, int s, int pass, TFlowPattern& arrFlows
 
 void TSLaneGroup::GetArrivalSats(int cyc10, int s, int pass, TFlowPattern& sats) const {
     if (pass == 1)
-        Uniform(sats, cyc10, ScenarioVolume(mLGTotalVolume, s, cyc10));
+        sats.SetUniform(cyc10, ScenarioVolume(mLGTotalVolume, s, cyc10));
     else
         inpFlow.GetArrivalSats(mLGTotalVolume, s, cyc10, sats, pass);
 }

@@ -133,12 +133,10 @@ void TSLaneGroup::FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool
             volume = meteredVolume(95, evensOut ? 100 : std::min<int>(mPeakHourFactor, kBusiestShare), cycle, lengths.metered);
         }
         TFlowPattern arrivals;
-        if (bDisconnect) {
-            arrivals.ClearFlowPattern(cycle);
-            arrivals.AddFlowToTimeSegment(0, cycle, volume);
-        } else {
+        if (bDisconnect)
+            arrivals.SetUniform(cycle, volume);
+        else
             inpFlow.GetArrivalFlow(volume, s, cycle, arrivals, false, false, kFlowPasses);
-        }
         TQueueInfo queue;
         int delay = 0, stops = 0, waiting = 0;
         RouteThrough(arrivals, green, nullptr, false, true, delay, stops, waiting, queue);
@@ -213,32 +211,5 @@ void TSLaneGroup::CalcCongBlock(int s, int /*pass*/, const TFlowPattern& arrFlow
         record.mGreenLoss[s] += upstream.LimitFlowBlocking(*qi.blockTime, lanes);
         record.mCapacityLoss[s] += upstream.FindAvarageFlowRate();
         record.mPulseBegin = upstream.FindBeginPulse();
-    }
-}
-
-void TSLaneGroup::GetBlockingTime(int typ, int s, TFlowPattern& blk) {
-    enum { kStarvation = 1, kStorage, kSpillback };
-    constexpr int kDisplayPass = kFlowPasses + 1;
-    blk.ClearFlowPattern(100);
-    if (typ < kStarvation || typ > kSpillback) return;
-    TBlockingInfo info;
-    BlockingInfo(info);
-    if (!info.bBlocking[typ]) return;
-    const auto show = [&](TSLaneGroup& group, int profile) {
-        TGreenFlowPattern green;
-        group.MakeGreenArrayAct(green, s, MIN_RECALL);
-        group.calcCongestion(green, s, kDisplayPass, profile, &blk);
-    };
-    if (typ == kStarvation) {
-        if (CheckCong.Has(CongSuck)) show(*this, 0);
-    } else if (typ == kStorage) {
-        if (CheckCong.HasAny({CongStoreLeft, CongStoreRight, CongStoreByLeft, CongStoreByRight})) show(*this, 2);
-    } else {
-        TSLaneGroup* blocking = nullptr;
-        BlockingReducedCap(blocking);
-        if (!blocking) return;
-        show(*blocking, 1);
-        int distance = 0;
-        blk.OffsetFlowPattern(-blocking->GetNode().GetTimeDistEx(blocking->mLaneGroupApproachId, distance, false));
     }
 }

@@ -1,5 +1,4 @@
 #include "PonNodeSUnit.h"
-#include "PonGrapHelpUnit.h"
 #include <algorithm>
 
 namespace {

@@ -2,12 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-constexpr int kGreenBegins = 25; // after the start of a phase: drivers react, the first vehicle moves
-
-} // namespace
-
 // ---- profiles of saturation flow ----
 
 void TSSignal::MakeGreenArray(int approach, int movement, TGreenFlowPattern& grn) const {
@@ -27,7 +21,7 @@ void TSSignal::AddGreenFlow(TGreenFlowPattern& grn, int approach, int movement, 
     const TSPhase* phase = SPlan()->GetPhaseObject(group.mLGPhaseIds[slot]);
     if (!phase) return;
     const int rate = unitRates ? 2 - group.mLGPhaseProtPerm[slot] : group.mLGPhaseSatFlowRate[slot];
-    grn.RaiseToMinimumFlowRate(phase->mPhaseOffset + kGreenBegins, phase->mExtendedSplit - lost10, rate);
+    grn.RaiseToMinimumFlowRate(phase->mPhaseOffset + kGreenStarts, phase->mExtendedSplit - lost10, rate);
 }
 
 void TSSignal::AddGreenFlowAct(TGreenFlowPattern& grn, int approach, int movement, int slot, int rate, int lost10, int s,
@@ -37,14 +31,14 @@ void TSSignal::AddGreenFlowAct(TGreenFlowPattern& grn, int approach, int movemen
     if (!phase) return;
     const TActInfo& run = phase->actinfo[s];
     if (recall == NO_RECALL) {
-        if (!run.bSkip) grn.RaiseToMinimumFlowRate(run.mActInfoPhaseOffset + kGreenBegins, run.nActualSplit10 - lost10, rate);
+        if (!run.bSkip) grn.RaiseToMinimumFlowRate(run.mActInfoPhaseOffset + kGreenStarts, run.nActualSplit10 - lost10, rate);
         return;
     }
     int split = run.nActualSplit10;
     if (recall == MAX_RECALL) split = std::max(split, phase->mExtendedSplit);
     int duration = split - lost10;
     if (plan.TimePlanControlTypeIsActuated()) duration = std::min(duration, grn.mFlowCycle);
-    grn.RaiseToMinimumFlowRate(ModCycle(run.mActInfoPhaseOffset, plan.actCycles[s]) + kGreenBegins, duration, rate);
+    grn.RaiseToMinimumFlowRate(ModCycle(run.mActInfoPhaseOffset, plan.actCycles[s]) + kGreenStarts, duration, rate);
 }
 
 // ---- turns on red ----
@@ -127,7 +121,7 @@ private:
         ByInterval conflicts{};
         const auto addWhereGreen = [&](const TGreenFlowPattern& profile, auto flow) {
             for (int k = 0; k < intervals.mSigIntervalsNumber; ++k)
-                if (const int rate = profile.GetFlowRateAtTime(intervals.intervals[k].finishTime + kGreenBegins); rate > 0)
+                if (const int rate = profile.GetFlowRateAtTime(intervals.intervals[k].finishTime + kGreenStarts); rate > 0)
                     conflicts[k] += flow(rate);
         };
         ForEachApproach(signal, [&](TSApproach& other) {
@@ -168,7 +162,7 @@ private:
         double vehicles = 0;
         int time = 0, clearance = 0;
         for (int k = 0; k < intervals.mSigIntervalsNumber; ++k) {
-            if (green.GetFlowRateAtTime(intervals.intervals[k].finishTime + kGreenBegins) != 0) continue;
+            if (green.GetFlowRateAtTime(intervals.intervals[k].finishTime + kGreenStarts) != 0) continue;
             int yellowPlusRed = 0;
             const int next = intervals.GetNextSigIntervalGreenTime(k, yellowPlusRed);
             if (next <= 0) continue;

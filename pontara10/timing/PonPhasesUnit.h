@@ -18,7 +18,7 @@ public:
     // Every edit of a phase. Related settings follow, so that greens, walks and splits fit into one another.
     void SetPhaseData(int dat, ePhItem item, bool resetMins = false);
 
-    // Scenario results; slots 1 to 5, and 6 for the average
+    // Scenario results (PonPhasesUnit_Scenarios.cpp); slots 1 to 5, and 6 for the average
     void SetActPretimed(int scenario);
     int GetActSplit(int scenario) const { return actinfo[scenario].GetSplit(); }
     int GetActGreen(int scenario) const;

@@ -9,15 +9,11 @@
 
 namespace {
 
-constexpr int kGreenStarts = 25;         // after the phase's beginning, tenths
-constexpr int kLongestClearance = 800;   // of a queue
-constexpr int64_t kSomeoneWaits = 24840; // 0.69 vehicles: as likely as not
-constexpr int kEndlessWrap = 32767;      // actuated plans have no cycle at which times start over
+constexpr int kLongestClearance = 800; // of a queue
 
 TFlowPattern Uniform(int cycle, int rate) {
     TFlowPattern flow;
-    flow.ClearFlowPattern(cycle);
-    flow.AddFlowToTimeSegment(0, cycle, rate);
+    flow.SetUniform(cycle, rate);
     return flow;
 }
 
@@ -90,7 +86,7 @@ bool TSPhase::IsSkipped(const Demand& demand, int cycle, int split, int travelTi
     if (recall != NO_RECALL) return false;
     if (scenario == SIM_90_TH_PERCENTILE && demand.calls > 0) return false;
     const int red = cycle - (split - PhaseYelPlusRedTime()) + travelTime;
-    return int64_t{red} * demand.calls + demand.queue < kSomeoneWaits;
+    return int64_t{red} * demand.calls + demand.queue < TFlowPattern::kSomeoneLikely;
 }
 
 bool TSPhase::IsWalkServed(int cycle, int split, int scenario) const {
@@ -99,7 +95,7 @@ bool TSPhase::IsWalkServed(int cycle, int split, int scenario) const {
     if (nNumPeds <= 0) return false;
     if (scenario == SIM_90_TH_PERCENTILE) return true;
     const int dontWalk = cycle - (split - mFlashDontWalkTime);
-    return int64_t{PercentileVolume(nNumPeds, PercentileOf(scenario), cycle)} * dontWalk >= kSomeoneWaits;
+    return int64_t{PercentileVolume(nNumPeds, PercentileOf(scenario), cycle)} * dontWalk >= TFlowPattern::kSomeoneLikely;
 }
 
 bool TSPhase::SkipGap(int cycle, int scenario, sFlowRecalcs /*flags*/, int& ringStart, int pass) {

@@ -7,15 +7,13 @@
 
 namespace {
 
-constexpr int32_t kWholeShare = 32767;
-
 int32_t Travelled(int32_t rate, int32_t duration10) {
     return MulChk(rate, duration10) / 10;
 }
 
 // The share of the arrivals that finds no room to leave. Where nobody arrives nobody joins.
 int32_t SurplusShare(int32_t arrivals, int32_t departures) {
-    return arrivals > 0 ? MulDiv(arrivals - departures, kWholeShare, arrivals) : 0;
+    return arrivals > 0 ? MulDiv(arrivals - departures, TFlowPattern::kWholeShare, arrivals) : 0;
 }
 
 // The point that takes the latest one's place when the line goes on at the same rate, or when the list is full.
@@ -112,7 +110,7 @@ void TQueueCounter::AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t 
     const int q = NewQueue();
     if (q < 0) return;
     AddBackPoint(q, t, 0, 0, 0);
-    AddBackPoint(q, t + dT, length, ArrRate - DepRate, ArrRate > 0 ? SurplusShare(ArrRate, DepRate) : kWholeShare);
+    AddBackPoint(q, t + dT, length, ArrRate - DepRate, ArrRate > 0 ? SurplusShare(ArrRate, DepRate) : TFlowPattern::kWholeShare);
 }
 
 // Answers whether the arrivals of the whole stretch joined this queue while it moved.
@@ -135,7 +133,7 @@ bool TQueueCounter::ContinueQueue(int q, int32_t t, int32_t dT, int32_t ArrRate,
         newFront = newBack = back + Travelled(ArrRate, toMeeting);
         end = t + toMeeting;
     }
-    AddBackPoint(q, end, newBack, ArrRate, kWholeShare);
+    AddBackPoint(q, end, newBack, ArrRate, TFlowPattern::kWholeShare);
     if (Queues[q].nFront == 0) AddFrontPoint(q, t, 0, 0);
     AddFrontPoint(q, end, newFront, DepRate);
     return !clears;

@@ -51,7 +51,7 @@ public:
     void ForgetFileInput();                     // once it has been applied, later edits count
     void TakeFileInput(const TSTimePlan& from); // a copy begins without
 
-    // Edits
+    // Edits (PonTimePlansUnit_Edits.cpp)
     void SetTimePlanData(int dat, SIM_DataTypeEnum item);
     void SetTimePlan(const TimePlanInput& input) override;
     void UpdateTimePlanControllerType(bool coordinated);
@@ -63,13 +63,13 @@ public:
     SplitLimits GetMinMaxSplit(int phase) const;
     void SetSingleSplit(int phase, int split, bool keepOffset);
 
-    // Recalculation, stage 1 to 3: 1 and 2 prepare splits, 3 is the full one
+    // Recalculation (PonTimePlansUnit_Scenarios.cpp), stage 1 to 3: 1 and 2 prepare splits, 3 is the full one
     void RecalcIntFactors(int stage);
     void SetTimePlanNodesNeedToRecalc();
     void RecalcFloatDeparts();
     void FindInputs(bool redo, bool& changed);
 
-    // The scenarios of actuated control
+    // The scenarios of actuated control (same file)
     void FindPhaseLgLists();
     void calcOverQueues();
     void SkipGapWrapper();
@@ -81,14 +81,14 @@ public:
     int GetAvarageActCycle() const;
     double findMaxVC(); // 9999 when a lane group has no capacity
 
-    // Split optimisation; answers 2 to 5, the highest scenario whose needs fit
+    // Split optimisation (PonTimePlansUnit_Splits.cpp); answers 2 to 5, the highest scenario whose needs fit
     int OptimizeSplits(int cycle); // 0: the present one
     void GetSplitRequirements(TSplitReq& requirements, int iteration);
     int AllocateSplits(int iteration);
     static int CycleTargetPercentile(int cycle);
     void CalcNaturalCyc();
 
-    // Lead and lag
+    // Lead and lag (PonTimePlansUnit_LeadLag.cpp)
     bool IsImproveable(bool phasesOptimised, int& swappable, int& fixed) const;
     bool IsOptable(bool phaseOrder) const;
     void BuildSwapPhaseRecord(TTimePlanSwapPhaseRecord& record, bool phaseOrder, bool force) const;

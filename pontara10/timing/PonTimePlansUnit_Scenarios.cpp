@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int kEndlessWrap = 32767; // an actuated plan's times do not start over
 constexpr int kLeastCycle = 30;
 
 } // namespace
@@ -295,7 +294,6 @@ int TSTimePlan::GetYieldPoint(int phase) const {
 
 namespace {
 
-constexpr int kSomeoneWaits = 24840; // 0.69 vehicles
 constexpr int kNobodyComes = 1200, kLongestDwell = 150, kShortestRest = 100, kLongestRest = 1200;
 
 struct DwellPhases {
@@ -365,7 +363,9 @@ void TSTimePlan::DwellTimeAdjust(int scenario) {
         waiting += int64_t{group->adjVols[scenario]} * ModCycle(restEnds - greenEnds + group->MaxTravelTIme(), cycle);
     }
 
-    int rest = waiting >= kSomeoneWaits ? 0 : volume > 0 ? static_cast<int>((kSomeoneWaits - waiting) / volume) : kNobodyComes;
+    int rest = waiting >= TFlowPattern::kSomeoneLikely ? 0
+               : volume > 0                            ? static_cast<int>((TFlowPattern::kSomeoneLikely - waiting) / volume)
+                                                       : kNobodyComes;
     rest = std::min(std::max(rest, kShortestRest - cycle), kLongestDwell);
     rest = std::max(std::min(rest, kLongestRest - cycle), 0);
     if (rest == 0) return;
@@ -398,7 +398,6 @@ int TSTimePlan::GetDwellTime(int scenario, int& start) const {
         start = actCycles[scenario] - dwell;
         return dwell;
     }
-    constexpr int kGreenStarts = 25;
     int result = 0;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (const TSPhase* object = GetPhaseObject(phase); object && object->actinfo[scenario].nDwellTime10 > 0) {

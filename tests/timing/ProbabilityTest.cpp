@@ -1,6 +1,7 @@
-#include "ActivityLog.h"
 #include "Errors.h"
+#include "LogLines.h"
 #include "PonProbabilityUnit.h"
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 TEST(Probability, NormalDistribution) {
@@ -21,12 +22,9 @@ TEST(Probability, PoissonArrivals) {
     EXPECT_EQ(Factorial(5), 120);
     EXPECT_THROW(Factorial(20), RangeError);
 
-    std::string logged;
-    const ActivityLogSink former =
-        SetActivityLogSink([&](const auto& category, const auto& text) { logged = category + ": " + text; });
+    const LogLines log;
     EXPECT_EQ(PoissonAtLeast(2, -1), 0);
-    SetActivityLogSink(former);
-    EXPECT_EQ(logged, "Err: Negative Expectations");
+    EXPECT_THAT(log.lines, testing::ElementsAre("Err: Negative Expectations"));
 }
 
 TEST(Probability, VolumesOfBusyAndCalmCycles) {
