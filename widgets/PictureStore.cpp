@@ -77,13 +77,6 @@ bool HasPicture(const QString& name) {
     return !name.isEmpty() && QFile::exists(ResourceOf(name));
 }
 
-QStringList PictureNames() {
-    ResourceOf({});
-    QStringList names;
-    for (const QString& file : QDir(":/icons").entryList({"*.svg"}, QDir::Files, QDir::Name)) names << file.chopped(4);
-    return names;
-}
-
 QIcon Picture(const QString& name, const IconTones& tones) {
     return HasPicture(name) ? QIcon(new ToneIcon(name, tones)) : QIcon();
 }

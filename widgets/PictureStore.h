@@ -17,4 +17,3 @@ constexpr IconTones kPlainTones{QColor(0x3f, 0x4d, 0x5a), QColor(0x17, 0x8f, 0x5
 // The icon of that name (resources/icons/NAME.svg), sharp at every size; an empty icon when there is none.
 QIcon Picture(const QString& name, const IconTones& tones = kPlainTones);
 bool HasPicture(const QString& name);
-QStringList PictureNames();

@@ -43,8 +43,7 @@ public:
     void SetColWidths(int col, int width); // 0 hides the column
     void SetRowHeights(int row, int height);
     void SetTabStops(int col, bool stop);
-    void MergeCells(const TGridRect& cells); // one cell from now on; its content is that of the first
-    void UnmergeCells() { FMerged.clear(), InvalidateAll(); }
+    void MergeCells(const TGridRect& cells);                          // one cell from now on; its content is that of the first
     TGridRect MergedCells(int col, int row) const;                    // the cell alone when it is not merged
     virtual void InsertDeleteLines(int index, int amount, bool rows); // a negative amount deletes
 
@@ -170,7 +169,6 @@ private:
     void ResetPosition();
     void CheckCell(int col, int row) const;
     void SetExtent(TExtentList& list, int count, int standard, int line, int value);
-    TGridCoord WithinGrid(TGridCoord cell) const;
     int ShownLine(const TGridAxisLayout& axis, int line, int direction) const;
 
     void CalcLayoutFor(TGridLayout& layout, int width, int height) const;

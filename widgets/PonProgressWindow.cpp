@@ -1,5 +1,5 @@
 #include "PonProgressWindow.h"
-#include "CodePageText.h"
+#include "StoredText.h"
 #include <QApplication>
 #include <QVBoxLayout>
 
@@ -38,11 +38,11 @@ TProgressWindow::~TProgressWindow() {
 }
 
 void TProgressWindow::SetTitle(const std::string& title) {
-    setWindowTitle(QString::fromStdString(ToDisplay(title)));
+    setWindowTitle(ShownText(title));
 }
 
 void TProgressWindow::SetLabel(int line, const std::string& text) {
-    if (line >= 1 && line <= 4) Labels[line - 1]->setText(QString::fromStdString(ToDisplay(text)));
+    if (line >= 1 && line <= 4) Labels[line - 1]->setText(ShownText(text));
 }
 
 // The work holds the event loop, so the window lets waiting events through. Its owner is disabled: no command can start.

@@ -1,5 +1,4 @@
 #include "PonPropUnit.h"
-#include "ActivityLog.h"
 #include "Arithmetic.h"
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"

@@ -158,7 +158,6 @@ private:
     const TColInfo& ColInfo(int col) const;
     bool IsData(int col, int row) const { return col > 0 && row > 0; }
     bool IsEnabledCell(int col, int row) const;
-    bool IsEditableText(int col, int row) const;
     void SetCell(int col, int row, const std::string& text, eCellStat state, bool always);
     std::string CellText(int row, int value, eCellStat& state) const;
 

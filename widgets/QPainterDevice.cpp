@@ -1,5 +1,5 @@
 #include "QPainterDevice.h"
-#include "CodePageText.h"
+#include "StoredText.h"
 #include <algorithm>
 #include <cmath>
 #include <QImage>
@@ -27,10 +27,6 @@ QPainter::CompositionMode Mode(RasterOp operation) {
     case RasterOp::Copy: break;
     }
     return QPainter::CompositionMode_SourceOver;
-}
-
-QString ToQString(std::string_view text) {
-    return QString::fromStdString(ToDisplay(text));
 }
 
 } // namespace
@@ -124,7 +120,7 @@ const QFontMetrics& QPainterDevice::UseFont() {
     font.angle = 0; // turns the painter, not the font
     if (font == fontInUse) return metrics;
     fontInUse = font;
-    qfont = font.face.empty() ? QFont() : QFont(ToQString(font.face));
+    qfont = font.face.empty() ? QFont() : QFont(ShownText(font.face));
     qfont.setWeight(QFont::Weight(font.weight));
     qfont.setItalic(font.italic);
     int characterHeight = std::max(font.height, 1);
@@ -140,7 +136,7 @@ const QFontMetrics& QPainterDevice::UseFont() {
 }
 
 int32_t QPainterDevice::TextWidth(std::string_view text) {
-    return UseFont().horizontalAdvance(ToQString(text));
+    return UseFont().horizontalAdvance(ShownText(text));
 }
 int32_t QPainterDevice::FontAscent() {
     return UseFont().ascent();
@@ -158,7 +154,7 @@ bool QPainterDevice::Text(DevicePoint anchor, std::string_view text) {
     const TextLook& look = Look();
     constexpr int legible = 4; // pixels
     if (qfont.pixelSize() < legible) return TextAsLine(anchor, static_cast<int>(text.size()));
-    const QString shown = ToQString(text);
+    const QString shown = ShownText(text);
 
     // The box in the text's own directions, its anchor at 0, 0.
     QRect box(0, 0, metrics.horizontalAdvance(shown), metrics.height());

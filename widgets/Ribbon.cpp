@@ -174,11 +174,6 @@ RibbonPage* Ribbon::ActiveTab() const {
     return static_cast<RibbonPage*>(stack->currentWidget());
 }
 
-QAbstractButton* Ribbon::TabOf(RibbonPage* page) const {
-    const auto found = std::find(pages.begin(), pages.end(), page);
-    return found == pages.end() ? nullptr : tabs[static_cast<std::size_t>(found - pages.begin())];
-}
-
 void Ribbon::SetActiveTab(RibbonPage* page) {
     stack->setCurrentWidget(page);
     for (std::size_t i = 0; i < pages.size(); ++i) tabs[i]->setChecked(pages[i] == page);

@@ -67,8 +67,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    QAbstractButton* TabOf(RibbonPage* page) const;
-
     RibbonScheme scheme;
     std::vector<RibbonPage*> pages;
     std::vector<QAbstractButton*> tabs;

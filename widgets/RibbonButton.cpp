@@ -14,7 +14,6 @@ constexpr int kArrowWidth = 14, kLargePicture = 32, kSmallPicture = 16, kMargin 
 RibbonButton::RibbonButton(RibbonItem* ribbonItem, Look firstLook, const RibbonScheme& colours, QWidget* parent)
     : QAbstractButton(parent), item(ribbonItem), look(firstLook), scheme(colours) {
     setFocusPolicy(Qt::NoFocus); // the working window keeps the focus, and with it its keys
-    setMouseTracking(true);
     setObjectName(item->objectName());
     connect(item, &QAction::changed, this, &RibbonButton::Follow);
     connect(this, &QAbstractButton::clicked, this, [this] {
@@ -178,23 +177,8 @@ void RibbonButton::mousePressEvent(QMouseEvent* event) {
         QAbstractButton::mousePressEvent(event);
 }
 
-void RibbonButton::mouseMoveEvent(QMouseEvent* event) {
-    const bool over = ArrowPart().contains(event->pos());
-    if (over != overArrow) {
-        overArrow = over;
-        update();
-    }
-    QAbstractButton::mouseMoveEvent(event);
-}
-
-void RibbonButton::leaveEvent(QEvent* event) {
-    overArrow = false;
-    QAbstractButton::leaveEvent(event);
-    update();
-}
-
 bool RibbonButton::event(QEvent* event) {
-    if (event->type() == QEvent::Enter) update();
+    if (event->type() == QEvent::Enter || event->type() == QEvent::Leave) update();
     if (event->type() == QEvent::ToolTip) { // below the button, where it hides no neighbour
         if (item) QToolTip::showText(mapToGlobal(QPoint(0, height() + 2)), item->ToolTip(), this);
         return true;

@@ -27,8 +27,6 @@ public:
 protected:
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
-    void mouseMoveEvent(QMouseEvent* event) override;
-    void leaveEvent(QEvent* event) override;
     bool event(QEvent* event) override;
 
 private:
@@ -43,5 +41,5 @@ private:
     Look look;
     RibbonScheme scheme;
     std::optional<bool> itemVisible;
-    bool overArrow = false, menuOpen = false;
+    bool menuOpen = false;
 };

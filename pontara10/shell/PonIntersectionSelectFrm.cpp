@@ -1,7 +1,7 @@
 #include "PonIntersectionSelectFrm.h"
-#include "CodePageText.h"
 #include "Folders.h"
 #include "PonMainWindow.h"
+#include "StoredText.h"
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QGridLayout>
@@ -27,10 +27,6 @@ const ListKind kKinds[] = {
 };
 constexpr int kArterials = 3;
 constexpr const char* kAnyZone = "%any%";
-
-QString ToShown(const std::string& text) {
-    return QString::fromStdString(ToDisplay(text));
-}
 
 } // namespace
 
@@ -90,9 +86,9 @@ void TIntSel::Prepare(int currentNode, const std::string& currentZone, const std
     const int remembered = Settings().ReadInteger("ListInt60", "select", 0);
     kindBox->setCurrentIndex(!nmeCUr.empty() ? kArterials : std::clamp(remembered, 0, kArterials));
     zoneBox->clear();
-    for (const std::string& zone : network.ListZones()) zoneBox->addItem(ToShown(zone));
+    for (const std::string& zone : network.ListZones()) zoneBox->addItem(ShownText(zone));
     const bool limited = zneCur != kAnyZone;
-    zoneBox->setCurrentIndex(limited ? zoneBox->findText(ToShown(zneCur), Qt::MatchFixedString) : -1);
+    zoneBox->setCurrentIndex(limited ? zoneBox->findText(ShownText(zneCur), Qt::MatchFixedString) : -1);
     (limited ? zoneButton : entireNetwork)->setChecked(true);
     bSetup = false;
     FillList();
@@ -101,12 +97,12 @@ void TIntSel::Prepare(int currentNode, const std::string& currentZone, const std
 }
 
 void TIntSel::ReadSelection() {
-    zneCur = zoneButton->isChecked() ? FromDisplay(zoneBox->currentText().toStdString()) : kAnyZone;
+    zneCur = zoneButton->isChecked() ? StoredText(zoneBox->currentText()) : kAnyZone;
     const QListWidgetItem* item = list->currentItem();
     if (intlistCur)
         iCur = item ? item->data(Qt::UserRole).toInt() : 0;
     else
-        nmeCUr = item ? FromDisplay(item->text().toStdString()) : std::string();
+        nmeCUr = item ? StoredText(item->text()) : std::string();
 }
 
 void TIntSel::FillList() {
@@ -120,7 +116,7 @@ void TIntSel::FillList() {
         std::vector<std::string> arterials = network.ListArterials();
         std::sort(arterials.begin(), arterials.end());
         for (const std::string& arterial : arterials) {
-            list->addItem(ToShown(arterial));
+            list->addItem(ShownText(arterial));
             if (SameText(arterial, nmeCUr)) list->setCurrentRow(list->count() - 1);
         }
         return;
@@ -133,7 +129,7 @@ void TIntSel::FillList() {
     list->item(0)->setData(Qt::UserRole, 0);
     list->setCurrentRow(0);
     for (const NodeNameItem& node : items) {
-        auto* item = new QListWidgetItem(ToShown(node.text), list);
+        auto* item = new QListWidgetItem(ShownText(node.text), list);
         item->setData(Qt::UserRole, node.nodeId);
         if (node.nodeId == iCur) list->setCurrentItem(item);
     }

@@ -146,9 +146,11 @@ private:
 
     // Selection
     class TCNode* CurrentNode() const;
+    class TSSignal* CurrentSignal() const; // the node itself, not one of its approaches
     void ClearMultiSelection();
     void ApplyMultiSelection();
     void UpdateNodeLabel();
+    static constexpr int kNodeLabelWidth = 465, kNodeLabelHeight = 23; // an overlay view lies below it, as wide
 
     bool LoadNetwork(const std::filesystem::path& file);
     void ShowDataFileRead(const std::filesystem::path& file);
@@ -163,7 +165,7 @@ private:
     void ConvertUnits();
     static void ShowWebPage(const std::string& what, const std::string& address);
     void ShowUserGuide();
-    void OptimizeIntersection(const std::function<void(class TSSignal&)>& optimize);
+    void OptimizeIntersection(const std::function<void(TSSignal&)>& optimize);
     void ConnectDisplay();
     void On(const char* name, std::function<void()> command);
     void OnMap(const char* name, void (IMapWindow::*command)());

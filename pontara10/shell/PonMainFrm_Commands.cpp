@@ -90,8 +90,7 @@ void TfrmPontaraMain::ConnectCommands() {
     for (const auto& [name, eastWest] : {std::pair{"miEastWest", 1}, {"miNorthSouth", 0}})
         On(name, [this, eastWest = eastWest] {
             DoFrameSaveData();
-            TSSignal* signal = FFrameApproachId == 0 ? AsSignal(CurrentNode()) : nullptr;
-            if (signal) ApplyOrientationTemplate(*signal, eastWest);
+            if (TSSignal* signal = CurrentSignal()) ApplyOrientationTemplate(*signal, eastWest);
         });
     On("dxbHCM2010Edition", [this] { ShowHCMSheet(HCMRequest::HCM2010); });
     On("dxbHCM6thEdition", [this] {
@@ -152,7 +151,7 @@ void TfrmPontaraMain::ShowUserGuide() {
 
 void TfrmPontaraMain::OptimizeIntersection(const std::function<void(TSSignal&)>& optimize) {
     DoFrameSaveData();
-    TSSignal* signal = FFrameApproachId == 0 ? AsSignal(CurrentNode()) : nullptr;
+    TSSignal* signal = CurrentSignal();
     if (!signal) return;
     if (signal->Plan()->mTimePlanIsLocked) {
         DoSetStatus("Timings locked, value can't be changed", clRed);

@@ -1,11 +1,10 @@
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
+#include "StoredText.h"
 #include <QApplication>
 #include <QKeyEvent>
 
 namespace {
-
-constexpr int kLabelWidth = 465, kLabelHeight = 23;
 
 // The button that is pressed while one of these windows is in front.
 struct DownRule {
@@ -159,9 +158,9 @@ void TfrmPontaraMain::UpdateNodeLabel() {
         name = "multiple";
     else if (!FCurrentArt.empty())
         name = FCurrentArt + (FCurrentZne == "%any%" ? "" : " (Zone:" + FCurrentZne + ")");
-    pnlIntersection->setText(QString::fromStdString(ToDisplay(name)));
+    pnlIntersection->setText(ShownText(name));
 
-    pnlNodeIntersection->setGeometry(ChildFormPanel->width() - kLabelWidth, 0, kLabelWidth, kLabelHeight);
+    pnlNodeIntersection->setGeometry(ChildFormPanel->width() - kNodeLabelWidth, 0, kNodeLabelWidth, kNodeLabelHeight);
     pnlNodeIntersection->raise();
 }
 

@@ -1,14 +1,17 @@
-#include "CodePageText.h"
-#include "FileNames.h"
 #include "IconStrip.h"
 #include "IntegerGeometry.h"
 #include "PonMainFrm.h"
-#include "PonNodeUnit.h"
+#include "PonNodeSUnit.h"
 #include "QPainterDevice.h"
+#include "StoredText.h"
 #include <QLocale>
 
 TCNode* TfrmPontaraMain::CurrentNode() const {
     return network.NetNode(FFrameNodeId);
+}
+
+TSSignal* TfrmPontaraMain::CurrentSignal() const {
+    return FFrameApproachId == 0 ? AsSignal(CurrentNode()) : nullptr;
 }
 
 void TfrmPontaraMain::DoGetCurrentArt(std::string& arterial, std::string& zone) const {
@@ -136,7 +139,7 @@ int TfrmPontaraMain::DoFrameScaleFactor() const {
 // Status bar
 
 void TfrmPontaraMain::DoSetStatus(const std::string& text, int32_t colour) {
-    StatusPanel::Show(*BottomPanel->Status, QString::fromStdString(ToDisplay(text)), QPainterDevice::ToColor(colour));
+    StatusPanel::Show(*BottomPanel->Status, ShownText(text), QPainterDevice::ToColor(colour));
     BottomPanel->Status->repaint(); // long work that follows would keep it from showing
 }
 

@@ -9,8 +9,6 @@ namespace {
 // The windows that hide when another one comes to the front; the map stays below, the volume balance is a dialog.
 constexpr int kFirstSheet = cwLane, kLastSheet = cwNodeEdit;
 
-constexpr int kOverlayWidth = 465, kLabelHeight = 23;
-
 } // namespace
 
 IMapWindow* TfrmPontaraMain::Map() const {
@@ -180,7 +178,8 @@ void TfrmPontaraMain::SetOverlayView(QWidget* view, bool ownWidth) {
 
 void TfrmPontaraMain::PlaceOverlayView() {
     if (!overlayView) return;
-    const int width = overlayOwnWidth ? overlayView->width() : kOverlayWidth;
-    overlayView->setGeometry(ChildFormPanel->width() - width, kLabelHeight, width, ChildFormPanel->height() - kLabelHeight);
+    const int width = overlayOwnWidth ? overlayView->width() : kNodeLabelWidth;
+    overlayView->setGeometry(ChildFormPanel->width() - width, kNodeLabelHeight, width,
+                             ChildFormPanel->height() - kNodeLabelHeight);
     overlayView->raise();
 }

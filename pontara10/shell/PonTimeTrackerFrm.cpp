@@ -1,7 +1,6 @@
 #include "PonTimeTrackerFrm.h"
 #include "ActivityLog.h"
 #include "Dates.h"
-#include "FileNames.h"
 #include "Folders.h"
 #include "StoredText.h"
 #include <algorithm>

@@ -17,7 +17,6 @@ namespace {
 
 enum { West = 1, East = 2, Stop = 3, FirstBend = 11, SecondBend = 12, End = 21 };
 
-//  21 --- 1 --- 11 --- 12 --- 2 --- 3      two signals with two bends between them, then a stop sign
 // Notes what the ribbon asks of the map.
 class TestMap : public PlaceholderForm, public IMapWindow {
 public:
@@ -42,6 +41,7 @@ public:
     std::string calls;
 };
 
+//  21 --- 1 --- 11 --- 12 --- 2 --- 3      two signals with two bends between them, then a stop sign
 class MainWindow : public testing::Test {
 protected:
     MainWindow() {

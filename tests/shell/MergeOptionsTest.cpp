@@ -1,4 +1,3 @@
-#include "Folders.h"
 #include "PonMergeOptionsFrm.h"
 #include "ScriptedPrompts.h"
 #include <gtest/gtest.h>
