@@ -105,7 +105,9 @@ void TCircle::Chamfer(int left, int right) {
     };
     PointInfo P = onCircle(line1), Q = onCircle(line2);
     PointInfo meeting = P;
-    const bool meet = left != right && LineIntersection(line2, line1, meeting);
+    const bool meet = left != right && LineIntersection(line2, line1, meeting) &&
+                      PointToStation(line1, meeting).station >= FarthestCorner(line1) &&
+                      PointToStation(line2, meeting).station >= FarthestCorner(line2);
     meeting.z = mNodePoint.z;
     mIsRightDirect[left] = meet && PointToStation(line1, meeting).station < PointToStation(line1, P).station &&
                            PointToStation(line2, meeting).station < PointToStation(line2, Q).station;

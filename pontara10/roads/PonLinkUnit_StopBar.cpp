@@ -9,6 +9,14 @@ void MoveThrough(LineInfo& line, const PointInfo& point) {
     OffsetLine(line, PointToStation(line, point).offset);
 }
 
+// Where a bar meets a curb. One that runs almost along the street would meet it far beyond either end.
+void MeetCurb(const LineInfo& across, const LineInfo& curb, PointInfo& end) {
+    if (!LineIntersection(across, curb, end)) return;
+    const int station = PointToStation(curb, end).station;
+    const int near = std::clamp(station, FarthestCorner(curb) / 2, curb.length + 500);
+    if (near != station) end = StationToPoint(curb, {near, 0});
+}
+
 } // namespace
 
 void TLink::SetCrosswalk() {
@@ -45,15 +53,15 @@ void TLink::SetCrosswalk() {
         const TCNode& stored = *node.mTCNode;
         const int width = MulChk(mLinkApproach->CWWidth, 10);
         if (stored.IsIntersectionOrBend()) OffsetLine(across, width); // to the right is back along the link
-        LineIntersection(across, right, mStopR);
-        LineIntersection(across, left, mStopL);
+        MeetCurb(across, right, mStopR);
+        MeetCurb(across, left, mStopL);
         mStopR.z = mStopL.z = node.mNodePoint.z;
         if (stored.IsIntersection()) OffsetLine(across, -(width / 3));
         LineInfo outerLeft = left, outerRight = right;
         OffsetLine(outerLeft, -(sizes.TurnCurveSize / 4));
         OffsetLine(outerRight, sizes.TurnCurveSize / 4);
-        LineIntersection(across, outerLeft, mPedestrianPnts[0]);
-        LineIntersection(across, outerRight, mPedestrianPnts[1]);
+        MeetCurb(across, outerLeft, mPedestrianPnts[0]);
+        MeetCurb(across, outerRight, mPedestrianPnts[1]);
         const int height = mLeftCurbAtDownNode.z != 0 ? mLeftCurbAtDownNode.z + 1 : 0;
         mPedestrianPnts[0].z = mPedestrianPnts[1].z = height;
         mPedestrianPathLength = LineBetween(mPedestrianPnts[0], mPedestrianPnts[1]).length;

@@ -4,6 +4,11 @@
 
 enum class DrawnKind : uint8_t { Plain, Bend, Unsignalised, Signalised, Circle };
 
+// Streets that run almost side by side meet far away; the last quarter of a street belongs to its other end.
+inline int FarthestCorner(const LineInfo& street) {
+    return street.length / 4;
+}
+
 // A node as it is drawn: its legs, the corners between them, the lane paths through it. It looks its stored node up again
 // after every rebuild and never keeps what the stored node computes.
 //

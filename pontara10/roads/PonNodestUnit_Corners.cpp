@@ -17,10 +17,6 @@ int StationOn(const LineInfo& line, const PointInfo& point) {
 PointInfo PointOn(const LineInfo& line, int station) {
     return StationToPoint(line, {station, 0});
 }
-// Streets that run almost side by side meet far away; the last quarter of a street belongs to its other end.
-int FarthestCorner(const LineInfo& line) {
-    return line.length / 4;
-}
 PointInfo Meeting(const LineInfo& a, const LineInfo& b) {
     PointInfo point = a.p2;
     LineIntersection(a, b, point);
@@ -243,7 +239,10 @@ bool TNode::BuildRTIsland(int left, int right) {
     L.mRTOutRoadJuncturePoint = R.mRTInRoadJuncturePoint = junction;
 
     const LineInfo ray = LineBetween(junction, centre);
-    const bool onStreets = start >= FarthestCorner(line1) && finish >= FarthestCorner(line2);
+    const auto isNear = [&](const LineInfo& line, int station) {
+        return station >= FarthestCorner(line) && StationOn(line, junction) <= line.length + FarthestCorner(line);
+    };
+    const bool onStreets = isNear(line1, start) && isNear(line2, finish);
     if (outer >= ray.length || !onStreets) return false; // no room for an island
     if (PointToStation(ray, L.mRTOutFinishLeftPoint).offset >= PointToStation(ray, L.mRTOutStartLeftPoint).offset)
         L.mRTOutFinishLeftPoint = L.mRTOutStartLeftPoint;

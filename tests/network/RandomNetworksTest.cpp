@@ -131,7 +131,7 @@ void RandomNetwork::Edit() {
 }
 
 void RandomNetwork::ExpectPathsInLanes(const TNode& node, const TLink& exit) {
-    constexpr int rounding = 3;
+    constexpr int rounding = 3, networkWidth = 30000;
     for (int lane = 0; lane < exit.mLinkLanesNumberAtExit; ++lane)
         for (int i = 0; i < exit.mLanes[lane]->mLaneEntryCurvesNumber; ++i) {
             const TNodePathCurve& path = *exit.mLanes[lane]->mLaneEntryNodePaths[i];
@@ -145,6 +145,7 @@ void RandomNetwork::ExpectPathsInLanes(const TNode& node, const TLink& exit) {
             EXPECT_NEAR(PointToStation(from, entry[0]).offset, 0, rounding);
             EXPECT_NEAR(PointToStation(to, path.mLaneCurveBezPts[3]).offset, 0, rounding);
             EXPECT_GE(path.mCurveLength, 0);
+            EXPECT_LT(path.mCurveLength, networkWidth) << "a stop bar beside the lane, or once around a circle too often";
         }
 }
 

@@ -301,6 +301,13 @@ inline void MakeMerges(TCNetwork& net) {
     town.Street("First Ramp", 45, {13, 1});
     town.Street("Second Ramp", 45, {14, 2});
     town.Connect();
+    for (const int node : {1, 2})
+        for (const auto& leg : net.NetNode(node)->mApproachs) {
+            TCLaneGroup* main = leg ? leg->GetLaneGroup(leg->FindPrimeDirection()) : nullptr;
+            if (!main) continue;
+            main->mLaneGroupLanesNumber = 2;
+            main->mLaneGroupVolume = 900;
+        }
 }
 
 struct Junction {
