@@ -144,6 +144,7 @@ void Describe(TCNetwork& net, const char* title) {
     net.analyst = "Traffic Engineering";
     net.dataDate = net.dataDateDisp = 45063; // Wednesday 17 May 2023
     net.dataTime = net.dataTimeDisp = 17 * 60;
+    net.FTimeTrackerDisabled = 1; // opening one asks for no name
 }
 
 // Harbor Boulevard: five coordinated signals, three stop-controlled side streets and a roundabout at the lake.
