@@ -1,6 +1,7 @@
 #include "PonCircleLaneCurveUnit.h"
 #include "PonCircleUnit.h"
 #include "PonGrapHelpUnit.h"
+#include "PonVehListUnit.h"
 #include <numbers>
 
 namespace {
@@ -78,4 +79,30 @@ void TCircleNodePathCurve::SetCircleCurvePoint(int point, int lane, double dista
     set.radius = Round(double(width) * (2 * lane + 1) / (2 * theCircle.mCircleLanesNumber) + theCircle.mInsideRadius);
     set.angle = distance / set.radius + refAngle;
     ModPM(set.angle);
+}
+
+int TCircleNodePathCurve::PointAhead(double station) const {
+    int k = 0;
+    while (k <= 2 * nLaneChanges && mCirclePathPoints[k].station < station) ++k;
+    return k;
+}
+
+void TCircleNodePathCurve::GetCirclePathVehInfo(double sta, double speed, int length, TVehInfo& vn) const {
+    constexpr double lookAhead = 3; // seconds
+    const double front = mSourceLaneEntryToDestLaneEntry + sta, tail = front - length;
+    const CirclePathPoint &entry = mCirclePathPoints[0], &exit = mCirclePathPoints[2 * nLaneChanges + 1];
+    vn.mCircleEntryApproachId = mSourceApproachId;
+    vn.mCircleExitApproachId = mExitApproachId;
+    vn.bInEntry = front <= entry.station;
+    vn.bTailInEntry = tail <= entry.station;
+    vn.bInExit = front >= exit.station;
+    vn.bTailInExit = tail >= exit.station;
+
+    const int k = PointAhead(front);
+    const CirclePathPoint& ahead = mCirclePathPoints[k];
+    vn.angle = (ahead.station - front) / ahead.radius + ahead.angle;
+    ModPM(vn.angle);
+    vn.mVehListItemLane = k > 0 && front < ahead.station ? mCirclePathPoints[k - 1].lane : ahead.lane;
+    const int soon = mCirclePathPoints[PointAhead(front + Round(lookAhead * speed))].lane;
+    vn.mVehLaneChange = vn.mVehListItemLane < ahead.lane || vn.mVehListItemLane < soon;
 }

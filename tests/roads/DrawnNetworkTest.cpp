@@ -2,6 +2,8 @@
 #include "PonCircleUnit.h"
 #include "PonCurveUnit.h"
 #include "PonNetworkTerrain.h"
+#include "PonVehListUnit.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {
@@ -92,6 +94,36 @@ TEST_F(Crossing, PathsGoRoundACircleCounterClockwise) {
             }
     }
     EXPECT_GE(paths, 12);
+}
+
+TEST_F(Crossing, AVehicleOnACircleKnowsItsLaneAndTheNextOne) {
+    Build(OT_UNSIG, {0, 0}, {2, 300}, {0, 0}).mUnsigNodeType = CIRCLE_CONTROLLER_TYPE;
+    TCircleNodePathCurve path(static_cast<const TCircle&>(Draw()));
+    path.mSourceLaneEntryToDestLaneEntry = 1000;
+    path.nLaneChanges = 1;
+    const CirclePathPoint points[] = {{100, 0, 500, 1.4}, {300, 0, 500, 1.0}, {400, 1, 500, 0.8}, {600, 1, 500, 0.4}};
+    std::ranges::copy(points, path.mCirclePathPoints.begin());
+    const struct {
+        int front, speed;
+        double angle;
+        int lane, changes;
+        bool inEntry, tailInEntry, inExit, tailInExit;
+    } cases[] = {
+        {50, 0, 1.5, 0, 0, true, true, false, false},     {120, 0, 1.36, 0, 0, false, true, false, false},
+        {200, 10, 1.2, 0, 0, false, false, false, false}, {200, 50, 1.2, 0, 1, false, false, false, false},
+        {350, 0, 0.9, 0, 1, false, false, false, false},  {500, 0, 0.6, 1, 0, false, false, false, false},
+        {620, 0, 0.36, 1, 0, false, false, true, false},  {700, 0, 0.2, 1, 0, false, false, true, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.front);
+        TVehInfo vehicle;
+        path.GetCirclePathVehInfo(c.front - 1000, c.speed, 50, vehicle);
+        EXPECT_NEAR(vehicle.angle, c.angle, 1e-9);
+        EXPECT_EQ(vehicle.mVehListItemLane, c.lane);
+        EXPECT_EQ(vehicle.mVehLaneChange, c.changes);
+        EXPECT_EQ(std::tuple(vehicle.bInEntry, vehicle.bTailInEntry, vehicle.bInExit, vehicle.bTailInExit),
+                  std::tuple(c.inEntry, c.tailInEntry, c.inExit, c.tailInExit));
+    }
 }
 
 TEST_F(Crossing, ACurveWithItsHandlesOnTheChordIsTheStraightStreet) {
