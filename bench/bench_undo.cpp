@@ -1,4 +1,5 @@
-// One edit with its undo step in a network of 2,000 signals: under 1 ms. A hundred steps take less memory than the network.
+// One edit with its undo step in a network of 2,000 signals: under 1 ms without recalculation. A hundred steps take less
+// memory than the network.
 #include "NetworkGenerator.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
@@ -11,30 +12,33 @@ struct LoadedHost : IEditorHost {
     bool IsLoaded(const TCNetwork&) const override { return true; }
 };
 
-size_t MemoryInUse() {
-    return ::mallinfo2().uordblks;
+double MemoryInUse() {
+    return static_cast<double>(::mallinfo2().uordblks);
 }
 
 void EditWithUndo(benchmark::State& state) {
+    const EFlags how = state.range(0) != 0 ? EFlags() : EFlags{efNoRecalc, efNoUpdate};
     LoadedHost host;
-    const size_t before = MemoryInUse();
+    const double empty = MemoryInUse();
     TSNetwork net(host);
     MakeGridNetwork(net, 40, 50);
-    const size_t network = MemoryInUse() - before;
+    net.undoMang.Clear();
     int id = 0, speed = 30;
-    size_t steps = 0;
-    for (auto _ : state) {
+    const auto edit = [&] {
         TCNode* node = nullptr;
         while (!node || !node->IsSignal()) node = net.NetNode(id = id % net.mMaxNodeId + 1);
-        TCApproach* approach = node->GetApproach(2);
         NetTrans trans(net);
-        approach->SetData(speed = speed == 30 ? 35 : 30, itSpeed);
-        trans.end({efNoRecalc, efNoUpdate});
-        if (++steps == 100)
-            state.counters["steps/network"] =
-                static_cast<double>(MemoryInUse() - before - network) / static_cast<double>(network);
+        node->GetApproach(2)->SetData(speed = speed == 30 ? 35 : 30, itSpeed);
+        trans.end(how);
+    };
+    edit(); // the first one has everything to calculate
+    const double before = MemoryInUse();
+    int steps = 0;
+    for (auto _ : state) {
+        edit();
+        if (++steps == 100) state.counters["steps/network"] = (MemoryInUse() - before) / (before - empty);
     }
 }
-BENCHMARK(EditWithUndo)->Unit(benchmark::kMicrosecond)->Iterations(400);
+BENCHMARK(EditWithUndo)->ArgName("recalculated")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond)->Iterations(100);
 
 } // namespace

@@ -3,6 +3,7 @@
 
 void MakeGridNetwork(TCNetwork& net, int rows, int columns) {
     constexpr int kBlock = 500;
+    NetTrans trans(net, false); // calculated once, in the end
     NetworkBuilder builder(net);
     int nextId = 1;
     std::vector<std::vector<int>> avenues(columns), streets(rows);
@@ -31,4 +32,5 @@ void MakeGridNetwork(TCNetwork& net, int rows, int columns) {
         builder.Timing(node->mNodeId, ACT_COORDINATED_CONTROLLER_TYPE, node->mNodeId % 90,
                        {{1, 12}, {2, 33}, {3, 12}, {4, 33}, {5, 12}, {6, 33}, {7, 12}, {8, 33}});
     }
+    trans.end();
 }
