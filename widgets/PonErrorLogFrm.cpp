@@ -1,5 +1,6 @@
 #include "PonErrorLogFrm.h"
 #include "StoredText.h"
+#include <algorithm>
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -21,7 +22,6 @@ TErrLogWnd::TErrLogWnd(QWidget* owner) : QWidget(owner, Qt::Tool), ListBox1(new 
     ListBox1->setUniformRowHeights(true);
     ListBox1->setFrameShape(QFrame::NoFrame);
     ListBox1->header()->setStretchLastSection(false);
-    ListBox1->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
     ListBox1->setColumnWidth(0, fontMetrics().horizontalAdvance(QString(11, 'A')));
 
     auto* buttons = new QHBoxLayout;
@@ -53,6 +53,8 @@ void TErrLogWnd::AddErr(const std::string& category, const std::string& text) {
     auto* line = new QTreeWidgetItem(ListBox1, {ShownText(category), ShownText(text).simplified()});
     line->setToolTip(1, ShownText(text));
     line->setData(1, Qt::UserRole, ShownText(text));
+    const int width = ListBox1->sizeHintForIndex(ListBox1->indexFromItem(line, 1)).width();
+    ListBox1->setColumnWidth(1, std::max(ListBox1->columnWidth(1), width)); // measuring all lines each time takes long
     ListBox1->setCurrentItem(line);
     ListBox1->scrollToItem(line);
 }

@@ -162,11 +162,14 @@ private:
     void BringViewportToFront(int number);
 
     void ConnectCommands();
+    void ConnectMapCommands();
+    void ConnectDisplay();
+    void ConnectFileCommands();
+    void ConnectNetworkCommands();
     void ConvertUnits();
     static void ShowWebPage(const std::string& what, const std::string& address);
     void ShowUserGuide();
     void OptimizeIntersection(const std::function<void(TSSignal&)>& optimize);
-    void ConnectDisplay();
     void On(const char* name, std::function<void()> command);
     void OnMap(const char* name, void (IMapWindow::*command)());
 

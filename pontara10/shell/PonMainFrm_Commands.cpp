@@ -29,13 +29,29 @@ void TfrmPontaraMain::OnMap(const char* name, void (IMapWindow::*command)()) {
 }
 
 void TfrmPontaraMain::ConnectCommands() {
+    ConnectMapCommands();
+    ConnectDisplay();
+    ConnectFileCommands();
+    ConnectNetworkCommands();
+
     On("dxbMapView", [this] { DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel); });
     On("dxbTimeSpace", [this] { DoOpenPropertyForm(cwTimeSpace, -1, 0, true, fvFullScreen); });
     constexpr std::pair<const char*, eChildWindow> kSheets[] = {
         {"dxbLane", cwLane},   {"dxbVolume", cwVolume},     {"dxbTiming", cwTiming},    {"dxbSigning", cwTiming},
         {"dxbPhase", cwPhase}, {"dxbDetector", cwDetector}, {"dxbSimulate", cwSimulate}};
     for (const auto& [name, kind] : kSheets) On(name, [this, kind = kind] { DoShowPropForm(kind); });
+    On("dxbHCM2010Edition", [this] { ShowHCMSheet(HCMRequest::HCM2010); });
+    On("dxbHCM6thEdition", [this] {
+        LogUsageMetric(0, "None", "OpenHCM6th", "");
+        ShowHCMSheet(HCMRequest::HCM6th);
+    });
 
+    On("dxbHelp", [this] { ShowWebPage("help page", Settings().ReadString("Help", "Address")); });
+    On("dxbHelpUserGuide", [this] { ShowUserGuide(); });
+    On("dxbJITVideos", [this] { ShowWebPage("training videos", Settings().ReadString("Videos", "Address")); });
+}
+
+void TfrmPontaraMain::ConnectMapCommands() {
     OnMap("dxbAddLink", &IMapWindow::AddLinkClick);
     OnMap("dxbMoveNode", &IMapWindow::MoveNodeClick);
     OnMap("dxbHand", &IMapWindow::HandToolClick);
@@ -64,13 +80,14 @@ void TfrmPontaraMain::ConnectCommands() {
     On("miViewportAll", [this] {
         for (int number = 1; number <= 4; ++number) BringViewportToFront(number);
     });
-    ConnectDisplay();
     On("dxbIntSel", [this] {
         DoFrameSaveData();
         TIntSel dialog(this, network);
         dialog.Show(*this, FFrameApproachId > 0 ? 0 : FFrameNodeId, FCurrentZne, FCurrentArt);
     });
+}
 
+void TfrmPontaraMain::ConnectFileCommands() {
     On("miNew", [this] { NewNetwork(); });
     On("miOpen", [this] { OpenNetworkDialog(false); });
     On("miOpenCombined", [this] { OpenNetworkDialog(true); });
@@ -83,8 +100,14 @@ void TfrmPontaraMain::ConnectCommands() {
         On(("miTemplate" + std::to_string(number)).c_str(), [this, number] { MergeStoredTemplate(number); });
     connect(Item("dxbTemplates")->menu(), &QMenu::aboutToShow, this, [this] { Guarded([this] { DescribeStoredTemplates(); }); });
     On("dxbMergeTemplate", [this] { AskForTemplate(); });
+    On("dxbPrintWindow", [this] {
+        DoFrameSaveData();
+        if (IMapWindow* map = Map()) map->PrintMapWindow();
+    });
     On("miExit", [this] { close(); });
+}
 
+void TfrmPontaraMain::ConnectNetworkCommands() {
     On("dxbUndo", [this] { network.undoMang.PerformUndo(); });
     On("dxbRedo", [this] { network.undoMang.PerformRedo(); });
     for (const auto& [name, eastWest] : {std::pair{"miEastWest", 1}, {"miNorthSouth", 0}})
@@ -92,11 +115,6 @@ void TfrmPontaraMain::ConnectCommands() {
             DoFrameSaveData();
             if (TSSignal* signal = CurrentSignal()) ApplyOrientationTemplate(*signal, eastWest);
         });
-    On("dxbHCM2010Edition", [this] { ShowHCMSheet(HCMRequest::HCM2010); });
-    On("dxbHCM6thEdition", [this] {
-        LogUsageMetric(0, "None", "OpenHCM6th", "");
-        ShowHCMSheet(HCMRequest::HCM6th);
-    });
     for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"}) On(name, [this] { ResetHCMWarnings(network); });
     On("dxbScenario", [this] {
         DoFrameSaveData();
@@ -111,13 +129,6 @@ void TfrmPontaraMain::ConnectCommands() {
     On("dxbOptSplits", [this] { OptimizeIntersection([](TSSignal& signal) { signal.SetNodeData(0, itCycle); }); });
     On("dxbOptCycle",
        [this] { OptimizeIntersection([](TSSignal& signal) { signal.SPlan()->OptimizeSplits(signal.SPlan()->mNaturalCycle); }); });
-    On("dxbHelp", [this] { ShowWebPage("help page", Settings().ReadString("Help", "Address")); });
-    On("dxbHelpUserGuide", [this] { ShowUserGuide(); });
-    On("dxbJITVideos", [this] { ShowWebPage("training videos", Settings().ReadString("Videos", "Address")); });
-    On("dxbPrintWindow", [this] {
-        DoFrameSaveData();
-        if (IMapWindow* map = Map()) map->PrintMapWindow();
-    });
 }
 
 void TfrmPontaraMain::ConvertUnits() {

@@ -103,6 +103,20 @@ private:
     const bool singleMovement;
 };
 
+struct LinkVolumes {
+    int all, midBlock, entering; // midBlock begins along the link, entering comes from the intersection before it
+};
+
+LinkVolumes VolumesOnLink(const TCApproach& approach, int movement, const std::optional<WeightedOrigins>& weighted) {
+    if (weighted) {
+        const int all = std::max(weighted->Volume(), 1), midBlock = weighted->From(kPedApproach);
+        return {all, midBlock, std::max(all - midBlock, 1)};
+    }
+    const int all = movement == 0 ? approach.LinkVol() : approach.ApproachExitVolume(true);
+    const int entering = approach.ApproachEntryVolume(true);
+    return {all, std::max(all - entering, MulDiv(all, approach.PercMidBlock, 100)), entering};
+}
+
 // The bends between an approach and the next intersection.
 template <typename Action> void ForBendsOf(const TCApproach& approach, int intersection, Action action) {
     constexpr int kMostBends = 8;
@@ -152,14 +166,7 @@ void TInpFlow::CollectInputs(const Trace& trace, int depth) {
     std::optional<WeightedOrigins> weighted;
     if (trace.movement != 0 && approach.bLinkWeights && approach.GetLaneGroup(trace.movement))
         weighted.emplace(approach, trace.movement, trace.singleMovement);
-    int volume = trace.movement == 0 ? approach.LinkVol() : approach.ApproachExitVolume(true);
-    int entering = approach.ApproachEntryVolume(true);
-    int midBlock = std::max(volume - entering, MulDiv(volume, approach.PercMidBlock, 100));
-    if (weighted) {
-        volume = std::max(weighted->Volume(), 1);
-        midBlock = weighted->From(kPedApproach);
-        entering = std::max(volume - midBlock, 1);
-    }
+    const auto [volume, midBlock, entering] = VolumesOnLink(approach, trace.movement, weighted);
     if (midBlock > 0) {
         const int untraced = MulDiv(share, midBlock, volume);
         AddUntracedShare(untraced);
