@@ -38,11 +38,20 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDial
     rows->setSpacing(16);
     rows->setSizeConstraint(QLayout::SetFixedSize);
 
+    rows->addLayout(TextRow(prompt, look.picture));
+    rows->addLayout(ButtonRow(prompt));
+    if (prompt.dontAskAgain) {
+        dontAsk = new QCheckBox("Do not ask again.");
+        rows->addWidget(dontAsk, 0, Qt::AlignHCenter);
+    }
+}
+
+QLayout* TMessageForm::TextRow(const MessagePrompt& prompt, const char* picture) const {
     auto* message = new QHBoxLayout;
     message->setSpacing(14);
-    if (*look.picture) {
+    if (*picture) {
         auto* icon = new QLabel;
-        icon->setPixmap(Picture(look.picture).pixmap(QSize(32, 32), devicePixelRatioF()));
+        icon->setPixmap(Picture(picture).pixmap(QSize(32, 32), devicePixelRatioF()));
         message->addWidget(icon, 0, Qt::AlignTop);
     }
     auto* text = new QLabel(ShownText(prompt.text));
@@ -56,8 +65,10 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDial
         text->setFixedWidth(widest);
     }
     message->addWidget(text, 1);
-    rows->addLayout(message);
+    return message;
+}
 
+QLayout* TMessageForm::ButtonRow(const MessagePrompt& prompt) {
     auto* row = new QHBoxLayout;
     row->setSpacing(8);
     row->addStretch();
@@ -79,12 +90,7 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDial
         row->addWidget(control);
     }
     row->addStretch();
-    rows->addLayout(row);
-
-    if (prompt.dontAskAgain) {
-        dontAsk = new QCheckBox("Do not ask again.");
-        rows->addWidget(dontAsk, 0, Qt::AlignHCenter);
-    }
+    return row;
 }
 
 void TMessageForm::keyPressEvent(QKeyEvent* event) {

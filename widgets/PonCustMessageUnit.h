@@ -20,6 +20,9 @@ protected:
     void keyPressEvent(QKeyEvent* event) override; // a button's underlined letter presses it without Alt, too
 
 private:
+    QLayout* TextRow(const MessagePrompt& prompt, const char* picture) const;
+    QLayout* ButtonRow(const MessagePrompt& prompt);
+
     unsigned buttons;
     QCheckBox* dontAsk = nullptr;
 };

@@ -140,6 +140,8 @@ struct PermittedLefts {
     bool Exclusive() const { return share >= 1; }
     bool SingleOpposingLane() const { return opposingApproachLanes <= 1; }
 
+    void FindTimeBeforeOpposing();
+    double OpposingQueue(int lefts, int lostTime) const; // until it has left
     void Solve();
     void Report(SIM_ReportRows& rows, const std::string& movement) const;
 };
@@ -152,6 +154,20 @@ double PermittedLeftEquivalent(double opposingVolume, int laneUse, bool exclusiv
     const double flow = volume * std::exp(-4.5 * volume / 3600) / (1 - std::exp(-followUp * volume / 3600));
     const double cars = 1900 / std::max(flow, 1e-6); // an endless stream leaves no gaps
     return exclusive ? cars : cars - 1;
+}
+
+void PermittedLefts::FindTimeBeforeOpposing() {
+    if (Exclusive()) return;
+    const double untilFirstLeft =
+        lanes > 1 ? std::exp(-0.882 * std::pow(leftsPerCycle, 0.717)) : std::exp(-0.860 * std::pow(leftsPerCycle, 0.629));
+    gf = std::clamp<double>(anyGreen * untilFirstLeft - lost, 0, green);
+}
+
+double PermittedLefts::OpposingQueue(int lefts, int lostTime) const {
+    if (lefts > 0 && SingleOpposingLane())
+        return 10 * 4.943 * std::pow(opposingPerCycle, 0.762) * std::pow(opposingRedShare, 1.061) - lostTime;
+    const double surplus = 0.5 - 10 * opposingPerCycle * (1 - opposingRedShare) / opposingGreen;
+    return surplus <= 0.001 ? 2.0 * cycle : 10 * opposingPerCycle * opposingRedShare / surplus - lostTime;
 }
 
 void PermittedLefts::Solve() {
@@ -255,20 +271,8 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
     const int opposingLefts = VolumeOf(*opposing, LN_U_TURN, opposing->mLaneGroupDirection - 1);
     if (turn.opposingVolume > 0) turn.opposingLeftShare = opposingLefts / turn.opposingVolume;
 
-    if (!turn.Exclusive()) {
-        const double untilFirstLeft = turn.lanes > 1 ? std::exp(-0.882 * std::pow(turn.leftsPerCycle, 0.717))
-                                                     : std::exp(-0.860 * std::pow(turn.leftsPerCycle, 0.629));
-        turn.gf = std::clamp<double>(turn.anyGreen * untilFirstLeft - turn.lost, 0, turn.green);
-    }
-
-    const int opposingLost = opposing->GetLostTime10();
-    double queue = 0;
-    if (opposingLefts > 0 && turn.SingleOpposingLane()) {
-        queue = 10 * 4.943 * std::pow(turn.opposingPerCycle, 0.762) * std::pow(turn.opposingRedShare, 1.061) - opposingLost;
-    } else {
-        const double surplus = 0.5 - 10 * turn.opposingPerCycle * (1 - turn.opposingRedShare) / turn.opposingGreen;
-        queue = surplus <= 0.001 ? 2.0 * turn.cycle : 10 * turn.opposingPerCycle * turn.opposingRedShare / surplus - opposingLost;
-    }
+    turn.FindTimeBeforeOpposing();
+    const double queue = turn.OpposingQueue(opposingLefts, opposing->GetLostTime10());
     const int start = bHCM ? 0 : plan->GetRefOffset(false);
     const int lag = opposed.TimeToNotZeroInterval(start) - permitted.TimeToNotZeroInterval(start);
     turn.gq = std::clamp<double>(std::clamp<double>(queue, 0, turn.opposingGreen) + lag, 0, turn.green);

@@ -337,6 +337,25 @@ int AssuredGreen(const TSPhase& phase) {
     }
 }
 
+// The dwelling phases last longer, and those after them begin later.
+void Rest(const TSTimePlan& plan, int scenario, const DwellPhases& dwell, int rest) {
+    for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
+        TSPhase* object = plan.GetPhaseObject(phase);
+        const int ring = plan.mTimePlanRings[phase], barrier = plan.mTimePlanBarriers[phase];
+        if (!object || ring == 0) continue;
+        TActInfo& info = object->actinfo[scenario];
+        const int dwelling = dwell.phases[ring];
+        if (phase == dwelling) {
+            info.nActualSplit10 += rest;
+            info.nDwellTime10 += rest;
+            info.tcTermCode = tcDwell;
+        } else if (barrier > dwell.barrier ||
+                   (barrier == dwell.barrier && dwelling != 0 && plan.dynPhPosn[phase] > plan.dynPhPosn[dwelling])) {
+            info.mActInfoPhaseOffset += rest;
+        }
+    }
+}
+
 } // namespace
 
 void TSTimePlan::DwellTimeAdjust(int scenario) {
@@ -374,21 +393,7 @@ void TSTimePlan::DwellTimeAdjust(int scenario) {
         DwellTime10[scenario] = rest;
         return;
     }
-    for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
-        TSPhase* object = GetPhaseObject(phase);
-        const int ring = mTimePlanRings[phase], barrier = mTimePlanBarriers[phase];
-        if (!object || ring == 0) continue;
-        TActInfo& info = object->actinfo[scenario];
-        const int dwelling = dwell.phases[ring];
-        if (phase == dwelling) {
-            info.nActualSplit10 += rest;
-            info.nDwellTime10 += rest;
-            info.tcTermCode = tcDwell;
-        } else if (barrier > dwell.barrier ||
-                   (barrier == dwell.barrier && dwelling != 0 && dynPhPosn[phase] > dynPhPosn[dwelling])) {
-            info.mActInfoPhaseOffset += rest;
-        }
-    }
+    Rest(*this, scenario, dwell, rest);
 }
 
 int TSTimePlan::GetDwellTime(int scenario, int& start) const {
@@ -408,6 +413,29 @@ int TSTimePlan::GetDwellTime(int scenario, int& start) const {
 }
 
 // ---- the averaged timing ----
+
+namespace {
+
+// One after the other in their rings, which meet at the barriers.
+void PlaceAveragedPhases(const TSTimePlan& plan) {
+    int barrierStart = 0;
+    for (int b = 1; b <= 4; ++b) {
+        int end = barrierStart;
+        for (int r = 1; r <= 4; ++r) {
+            int time = barrierStart;
+            for (const int phase : plan.mDynamicBarrierRingPosPhases[b][r]) {
+                if (phase == 0) break;
+                TSPhase& object = *plan.GetPhaseObject(phase);
+                object.actinfo[kAveraged].mActInfoPhaseOffset = time;
+                time += object.GetActSplit(kAveraged);
+            }
+            end = std::max(end, time);
+        }
+        barrierStart = end;
+    }
+}
+
+} // namespace
 
 void TSTimePlan::CalcAvgActGreens() {
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
@@ -443,21 +471,7 @@ void TSTimePlan::CalcAvgActGreens() {
                 split = std::max(split + mTimePlanCycle - total, object->PhaseYelPlusRedTime());
             }
 
-    int barrierStart = 0;
-    for (int b = 1; b <= 4; ++b) {
-        int end = barrierStart;
-        for (int r = 1; r <= 4; ++r) {
-            int time = barrierStart;
-            for (const int phase : mDynamicBarrierRingPosPhases[b][r]) {
-                if (phase == 0) break;
-                TSPhase& object = *GetPhaseObject(phase);
-                object.actinfo[kAveraged].mActInfoPhaseOffset = time;
-                time += object.GetActSplit(kAveraged);
-            }
-            end = std::max(end, time);
-        }
-        barrierStart = end;
-    }
+    PlaceAveragedPhases(*this);
 }
 
 int TSTimePlan::GetAvarageActCycle() const {
