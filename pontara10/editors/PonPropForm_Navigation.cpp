@@ -171,6 +171,7 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
     if (key == 'U' && ctrl) {
         return consume([&] {
             if (mPropSheet->ColCount() < 2 || mPropSheet->Col() < 1) return;
+            SaveData(); // the columns move under what is being typed
             bool& shown = mToAddUTurns.at(mPropSheet->GetColApproachId(mPropSheet->Col()));
             shown = !shown;
             UpdateData();

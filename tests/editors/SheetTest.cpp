@@ -148,6 +148,17 @@ TEST_F(SheetTest, EnterAndUndoWorkThroughTheMainWindow) {
     EXPECT_TRUE(cellTakesUndo());
 }
 
+TEST_F(SheetTest, NewColumnsLoseNothingThatWasTyped) {
+    const auto form = Open<TVolumeWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    sheet.FocusCellAt(Column(sheet, "EBT"), 2, true);
+    Type("700");
+    uint16_t key = 'U'; // shows the U-turns
+    form->FormKeyDown(key, Qt::ControlModifier);
+    EXPECT_NE(Column(sheet, "EBU"), 0);
+    EXPECT_EQ(net.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume, 700);
+}
+
 TEST_F(SheetTest, CodesAnIntersectionWithTheKeysAlone) {
     const auto form = Open<TPropLaneWnd>(1);
     TPropSheet& sheet = form->GetPropSheet();
