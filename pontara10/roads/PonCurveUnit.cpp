@@ -200,6 +200,10 @@ void TCurvedLink::AddSurface(SIM_Scene& scene) const {
         add(outline[k], outline[k + 1], inner[k]);
         add(outline[k + 1], inner[k + 1], inner[k]);
     }
+    if (mLeftStorageLanesNum == 0) return;
+    std::vector<PointInfo> seam; // the bay's triangles do not meet the others corner to corner
+    AppendStretch(seam, {mLeftSideSIs[2].station, edge}, {mLeftSideSIs[0].station, edge});
+    scene.AddPolyline(layer, LayerColour, seam, static_cast<int>(seam.size()), SeamWidth(), false);
 }
 
 void TCurvedLink::AddCurvedDoubleLine(SIM_Scene& scene, StationInfo from, StationInfo to) const {

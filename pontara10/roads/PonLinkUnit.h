@@ -184,6 +184,7 @@ protected:
                       int& enterToCurve) const;
     int StretchedStation(double distance) const; // from the user's length onto the drawn one
     void JoinSurfaces(SIM_Scene& scene) const;
+    int SeamWidth() const; // of a line that closes the hairline gap between two surfaces
     void AddLaneLines(SIM_Scene& scene) const;
     void AddDoubleLineToScene(SIM_Scene& scene, const PointInfo& from, const PointInfo& to) const;
     void AddLaneArrowsToScene(SIM_Scene& scene, int lane) const;

@@ -2,6 +2,7 @@
 #include "PonGrapHelpUnit.h"
 #include "PonUnsignalUnit.h"
 #include <numbers>
+#include <tuple>
 
 namespace {
 
@@ -74,12 +75,19 @@ void TLink::AddLinkToScene(SIM_Scene& scene, bool back, int z) const {
     AddLaneLines(scene);
 }
 
+int TLink::SeamWidth() const {
+    return 20 * Terrain().adjust;
+}
+
 // Rounding may leave a gap to the surfaces of the nodes and of channelised turns.
 void TLink::JoinSurfaces(SIM_Scene& scene) const {
-    const int width = 10 * Terrain().adjust;
-    for (const auto& [a, b] : {std::pair{8, 7}, {6, 5}, {11, 0}, {1, 2}}) {
-        const PointInfo &from = mOutlinePnts[a], &to = mOutlinePnts[b];
-        if (from.x != to.x || from.y != to.y) scene.AddLine(Terrain().mLayers[miTraveledWay], LayerColour, width, from, to);
+    // The seams of channelised turns run close along a curb, which hides no more than half their width.
+    for (const auto& [a, b, width] :
+         {std::tuple{8, 7, SeamWidth()}, {11, 0, SeamWidth()}, {6, 5, SeamWidth() / 2}, {1, 2, SeamWidth() / 2}}) {
+        const LineInfo seam = LineBetween(mOutlinePnts[a], mOutlinePnts[b]);
+        if (seam.length > width) // its round ends stay between the curbs
+            scene.AddLine(Terrain().mLayers[miTraveledWay], LayerColour, width, StationToPoint(seam, {width / 2, 0}),
+                          StationToPoint(seam, {seam.length - width / 2, 0}));
     }
 }
 
