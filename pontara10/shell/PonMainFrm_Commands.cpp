@@ -108,8 +108,14 @@ void TfrmPontaraMain::ConnectFileCommands() {
 }
 
 void TfrmPontaraMain::ConnectNetworkCommands() {
-    On("dxbUndo", [this] { network.undoMang.PerformUndo(); });
-    On("dxbRedo", [this] { network.undoMang.PerformRedo(); });
+    On("dxbUndo", [this] {
+        DoFrameSaveData(); // what is being typed is the latest edit
+        network.undoMang.PerformUndo();
+    });
+    On("dxbRedo", [this] {
+        DoFrameSaveData();
+        network.undoMang.PerformRedo();
+    });
     for (const auto& [name, eastWest] : {std::pair{"miEastWest", 1}, {"miNorthSouth", 0}})
         On(name, [this, eastWest = eastWest] {
             DoFrameSaveData();

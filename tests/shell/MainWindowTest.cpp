@@ -4,6 +4,7 @@
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
 #include "PonNetworkUnit.h"
+#include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
 #include <gtest/gtest.h>
 #include <QApplication>
@@ -297,6 +298,31 @@ TEST_F(MainWindow, LookingAtResultsCostsNoStep) {
     EXPECT_EQ(speed(), 45);
     EXPECT_EQ(net.mMapDiagramType, ttVC);
     EXPECT_EQ(net.mMapNodeInfoType, giZones);
+}
+
+TEST_F(MainWindow, UndoTakesBackWhatIsBeingTyped) {
+    RegisterChildWindow<TVolumeWnd>(cwVolume);
+    NetworkBuilder build(net);
+    build.External(31, 0, 800);
+    build.Street("Cross St", 30, {31, West});
+    build.Connect();
+    const auto volume = [&] { return net.GetApprch(West, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume; };
+    net.GetApprch(West, 4)->GetLaneGroup(LN_THRU)->SetData(500, itVolume);
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    window.DoOpenPropertyForm(cwVolume, West, 4, true, fvFullScreen);
+    TPropSheet& sheet = dynamic_cast<TVolumeWnd&>(*window.ChildForm(cwVolume)).GetPropSheet();
+    int col = 1;
+    while (sheet.GetColDirection(col) != LN_THRU) ++col;
+    sheet.FocusCellAt(col, 2, true);
+    QTest::keyClicks(QApplication::focusWidget(), "700");
+    window.Item("dxbUndo")->trigger();
+    EXPECT_EQ(volume(), 500);
+    EXPECT_EQ(sheet.GetCells(col, 2), "500");
+    window.Item("dxbRedo")->trigger();
+    EXPECT_EQ(volume(), 700);
+    RegisterChildWindow(cwVolume, {});
 }
 
 TEST_F(MainWindow, KeysOpenWindowsBeforeAnybodyElseSeesThem) {
