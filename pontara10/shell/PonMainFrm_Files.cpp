@@ -185,6 +185,7 @@ void TfrmPontaraMain::MergeNetwork() {
 
 // Into every selected intersection, or into the current one.
 void TfrmPontaraMain::MergeTemplate(const fs::path& file, sMergeOptions options) {
+    DoFrameSaveData();
     TIntegerValuesList nodes = FSelectedNodeIdList;
     if (nodes.Len() == 0) nodes.AddIntegerValueToList(FFrameNodeId);
     for (const int node : nodes) {
@@ -217,7 +218,6 @@ void TfrmPontaraMain::MergeStoredTemplate(int number) {
 }
 
 void TfrmPontaraMain::AskForTemplate() {
-    DoFrameSaveData();
     TTemplateOptions dialog(this);
     if (dialog.exec() != QDialog::Accepted) return;
     sMergeOptions options{moByID, moTemplate};
