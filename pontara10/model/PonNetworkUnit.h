@@ -133,7 +133,7 @@ public:
     // The network's file. What went wrong has been shown or logged through the host.
     //
     // A failed save leaves the old file and everything here as it was. A copy leaves the network's name, its "changed"
-    // and its backup alone. A refused file leaves the network as it was, its name included.
+    // and its backup alone, and has no side settings. A refused file leaves the network as it was, its name included.
     enum class FileFormat { Current = 1, V91 = 2, V90 = 3, V72 = 4, V62 = 5 };
     enum class SaveMode { Network, Copy, Recovery }; // the last one disturbs nobody: what goes wrong is only logged
     enum class LoadResult { Failed, Loaded, Damaged }; // Damaged: what was whole is there, and saving over it must ask

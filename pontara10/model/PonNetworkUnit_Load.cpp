@@ -155,7 +155,7 @@ void TCNetwork::RepairLinks(RecordReader& reader) {
             if (sound && other->NumberOfNotNilApproaches() < kMostLegs)
                 other->AddApproachFromNode(id, 0, false);
             else
-                node->SetApprch(d, nullptr);
+                node->RemoveApproach(d);
         }
 }
 

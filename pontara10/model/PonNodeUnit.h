@@ -99,6 +99,7 @@ public:
     void AddApproachFromNode(int fromNode, int toNode, bool setLanes);
     void ChangeAdjacentNode(int oldNode, int newNode);
     void RemoveApproachFromNode(int oldNode) { ChangeAdjacentNode(oldNode, 0); }
+    void RemoveApproach(int slot); // this end of its link alone
     void SetReverseApproachId(int node, int value);
     TCApproach& CreateApproach(int slot);
     int FindNeighborApproachId(int slot, bool forward) const; // forward is counter-clockwise

@@ -157,13 +157,17 @@ void TCNode::ChangeAdjacentNode(int oldNode, int newNode) {
         mApproachs[from]->mAppSourceNodeId = newNode;
         mApproachs[from]->mApproachIsCurved = false;
     } else {
-        mApproachs[from].reset();
-        // Its movements go with it: another leg may take the place before the lane groups are built anew.
-        for (const auto& approach : mApproachs)
-            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
-                if (const TCLaneGroup* group = approach->GetLaneGroup(movement); group && group->mDestinationApproachId == from)
-                    approach->SetLaneGroup(movement, nullptr);
+        RemoveApproach(from);
     }
+}
+
+void TCNode::RemoveApproach(int slot) {
+    mApproachs[slot].reset();
+    // Its movements go with it: another leg may take the place before the lane groups are built anew.
+    for (const auto& approach : mApproachs)
+        for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+            if (const TCLaneGroup* group = approach->GetLaneGroup(movement); group && group->mDestinationApproachId == slot)
+                approach->SetLaneGroup(movement, nullptr);
 }
 
 int TCNode::FindNeighborApproachId(int slot, bool forward) const {
@@ -220,6 +224,8 @@ private:
     bool Place(int movement, int slot) {
         if (!groups[slot]) return false;
         groups[slot]->ChangeLaneGroupDirection(movement);
+        groups[slot]->mLaneGroupNodeId = node.mNodeId;
+        groups[slot]->mLaneGroupApproachId = approach.mApproachId;
         approach.SetLaneGroup(movement, std::move(groups[slot]));
         return true;
     }

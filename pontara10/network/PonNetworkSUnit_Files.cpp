@@ -101,6 +101,8 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
     NetTrans trans(*this, false);
     const LoadResult result = IsDataFile(file) ? LoadDataFile(file) : LoadFile(file);
     if (result == LoadResult::Failed) {
+        const bool emptied = mNetworkCurChanges.Has(NET_CHANGED_NEW_OR_OLD); // it broke off in the middle: views must know
+        if (emptied) trans.end(efInUndo);
         trans.cancel();
         return refused();
     }

@@ -223,6 +223,10 @@ private:
             for (int d = 1; d <= 9; ++d) {
                 const int adjacentId = node->GetAdjacentNodeId(d);
                 if (adjacentId == 0) continue;
+                if (node->FindApproachIdFromNode(adjacentId) != d) { // two streets that have become one
+                    node->RemoveApproach(d);
+                    continue;
+                }
                 TCNode* adjacent = net.NetNode(adjacentId);
                 if (adjacent && adjacentId != id && adjacent->FindApproachIdFromNode(id) != 0) continue;
                 const bool taken = !adjacent || adjacentId == id || adjacent->NumberOfNotNilApproaches() >= 8 ||
