@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int kComputed = -9999; // asks for the value that the program finds by itself
 constexpr int kMostDetectors = 5, kPhasesOfGroup = 4;
 
 // A movement's place on a line. Items that belong to the whole approach or node stand in the column of one movement.
@@ -104,7 +103,7 @@ template <eAprItem Item> void ApproachNumber(Cell c) {
 // The user's value counts as entered also when it equals the computed one.
 template <eLGItem Item, int Decimals = 0> void Entered(Cell c) {
     int value = 0;
-    if (!ReadOverriddenStr(c.text, Decimals, value)) return c.group.SetData(kComputed, Item);
+    if (!ReadOverriddenStr(c.text, Decimals, value)) return c.group.SetData(kBackToComputed, Item);
     if (value < 0) ThrowRangeError("entered value");
     if (value < static_cast<int>(kOverridableValueMask)) c.group.SetData(value + 1, Item);
     c.group.SetData(value, Item);
@@ -143,7 +142,7 @@ void ReadTaper(Cell c) {
 }
 void ReadStorageLanes(Cell c) {
     c.approach.UpdateAppMembers();
-    ReadBay<itStorageLanes, itStorageLanesRt>(c, c.text.empty() ? kComputed : StrToIntLoose(c.text));
+    ReadBay<itStorageLanes, itStorageLanesRt>(c, c.text.empty() ? kBackToComputed : StrToIntLoose(c.text));
 }
 
 void ReadParking(Cell c) {
@@ -275,7 +274,7 @@ constexpr LaneRecord kRecords[] = {
      [](Cell c) { return If(c.approach.LaneGroupIsSharedWithMain(c.movement), OverridableFixedToStr(c.group.FPercShared, 0)); },
      [](Cell c) {
          int value = 0;
-         c.group.SetData(ReadOverriddenStr(c.text, 0, value) ? value : kComputed, itPercShared);
+         c.group.SetData(ReadOverriddenStr(c.text, 0, value) ? value : kBackToComputed, itPercShared);
      }},
     {"Lane Group Flow", [](Cell c) { return Int(c.group.mLGTotalVolume); }, nullptr},
 };

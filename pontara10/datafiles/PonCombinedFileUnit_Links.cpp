@@ -233,7 +233,7 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
         if (ReadOverriddenStr(text, record.form == Form::Computed ? record.decimals : distances, value))
             SetEntered(approach, record, value);
         else
-            approach.SetData(-9999, record.item);
+            approach.SetData(kBackToComputed, record.item);
         return;
     case Form::CurveX: return SetCurve(approach, &PointInfo::x, text, ReadDistance(text));
     case Form::CurveY: return SetCurve(approach, &PointInfo::y, text, ReadDistance(text));

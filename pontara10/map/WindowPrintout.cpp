@@ -1,7 +1,6 @@
 #include "WindowPrintout.h"
 #include "PonNetworkUnit.h"
 #include "StoredText.h"
-#include <QApplication>
 
 HeaderVariables HeaderVariablesOf(const TCNetwork& network) {
     return {network.NetworkFileName,    ShownText(network.FileDesc),         ShownText(network.altern),
@@ -13,11 +12,9 @@ PrintingInProgress::PrintingInProgress(IMainWindow& main, const std::string& sta
     : main(main), window(main.ChildFormPanel->window()), focus(window->focusWidget()) {
     window->setEnabled(false);
     main.DoSetStatus(status, clBlack);
-    QApplication::setOverrideCursor(Qt::WaitCursor);
 }
 
 PrintingInProgress::~PrintingInProgress() {
-    QApplication::restoreOverrideCursor();
     main.DoClearStatus();
     if (!window) return;
     window->setEnabled(true);

@@ -1,6 +1,7 @@
 #pragma once
 #include "PonMainWindow.h"
 #include "PonPrintConUnit.h"
+#include "WaitCursor.h"
 #include <QPointer>
 
 class TCNetwork;
@@ -20,4 +21,5 @@ public:
 private:
     IMainWindow& main;
     QPointer<QWidget> window, focus;
+    const WaitCursor wait;
 };

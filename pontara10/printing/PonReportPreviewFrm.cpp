@@ -4,14 +4,13 @@
 #include "FormPosition.h"
 #include "Printer.h"
 #include "Prompts.h"
+#include "WaitCursor.h"
 #include <cmath>
-#include <QApplication>
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
-#include <QScopeGuard>
 #include <QScreen>
 
 namespace {
@@ -238,8 +237,7 @@ bool SIM_PrintWindowPreview::ShowPrintWindowPreview(const TPrintInfo& settings) 
 void SIM_PrintWindowPreview::ShowPage(int page) {
     mCurShowPage = mPreviewPrintInfo.mPageToShow = std::clamp(page, 1, mPreviewMaxShowPage);
     mReportPreviewImage.fill(Qt::white);
-    QApplication::setOverrideCursor(Qt::WaitCursor);
-    const auto restore = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
+    const WaitCursor wait;
     try {
         if (mShowPageCallback) mShowPageCallback(&mReportPreviewImage, mPreviewPrintInfo);
     } catch (std::exception& e) { RaisePreparedException(e, "SIM_PrintWindowPreview.ShowPage"); }

@@ -1,7 +1,7 @@
 #include "IntegerGeometry.h"
 #include "PonMainFrm.h"
 #include "Prompts.h"
-#include <QApplication>
+#include "WaitCursor.h"
 
 namespace {
 
@@ -52,12 +52,6 @@ constexpr const char* kSplitButtons[] = {
 };
 
 constexpr int kMostViewPorts = 4;
-
-class WaitCursor {
-public:
-    WaitCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
-    ~WaitCursor() { QApplication::restoreOverrideCursor(); }
-};
 
 } // namespace
 
