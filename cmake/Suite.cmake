@@ -37,12 +37,17 @@ function(suite_precompiled name qt)
     endif()
 endfunction()
 
-# suite_tests(NAME lib...): the folder's .cpp files as one test program of GoogleTest
+# suite_tests(NAME lib...): the folder's .cpp files as one test program of GoogleTest; they run under the sanitisers, the
+# optimised build makes them only when asked for one by name
 function(suite_tests name)
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE ${ARGN} suite_warnings GTest::gtest GTest::gmock suite_test_main)
     target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/PrecompiledTests.h)
+    if(NOT SUITE_SANITIZE)
+        set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ON)
+        return()
+    endif()
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${name}/"
         PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
 endfunction()
