@@ -1,6 +1,6 @@
 #include "EditorNetwork.h"
+#include "MainStreet.h"
 #include "MapDiagrams.h"
-#include "NetworkBuilder.h"
 #include "PonReportRows.h"
 #include "PonVolDiagramUnit.h"
 #include "RecordingPaintDevice.h"
@@ -35,25 +35,10 @@ std::vector<std::string> Words(const SIM_Scene& scene) {
     return words;
 }
 
-//            12
-//             |
-//     11 ---- 1 ---- 2 (stop) ---- 14       900 ft from node to node
-//             |      |
-//            13     15
 struct Crossing {
     Crossing() {
         NetworkBuilder town(editor.net);
-        town.Signal(1, 0, 0);
-        town.Stop(2, 900, 0);
-        town.External(11, -900, 0);
-        town.External(12, 0, 900);
-        town.External(13, 0, -900);
-        town.External(14, 1800, 0);
-        town.External(15, 900, -900);
-        town.Street("Main Street", 35, {11, 1, 2, 14});
-        town.Street("Oak Avenue", 30, {12, 1, 13});
-        town.Street("Elm Lane", 30, {2, 15});
-        town.Connect();
+        LayMainStreet(town);
         town.Leg(1, "EB", {1, 120}, {2, 760}, {0, 80, true});
         town.Leg(1, "WB", {1, 40}, {2, 700}, {0, 60, true});
         for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});

@@ -1,5 +1,5 @@
 #include "EditorNetwork.h"
-#include "NetworkBuilder.h"
+#include "MainStreet.h"
 #include "PonErrorCheckUnit.h"
 #include "PonTimePlansUnit.h"
 #include <functional>
@@ -17,25 +17,10 @@ struct Findings : TErrorCheckBase {
     std::vector<std::string> lines;
 };
 
-//            12
-//             |
-//     11 ---- 1 ---- 2 (stop) ---- 14       900 ft from node to node
-//             |      |
-//            13     15
 struct Town {
     Town() {
         NetworkBuilder town(editor.net);
-        town.Signal(1, 0, 0);
-        town.Stop(2, 900, 0);
-        town.External(11, -900, 0);
-        town.External(12, 0, 900);
-        town.External(13, 0, -900);
-        town.External(14, 1800, 0);
-        town.External(15, 900, -900);
-        town.Street("Main Street", 35, {11, 1, 2, 14});
-        town.Street("Oak Avenue", 30, {12, 1, 13});
-        town.Street("Elm Lane", 30, {2, 15});
-        town.Connect();
+        LayMainStreet(town);
         town.Leg(1, "EB", {1, 40}, {2, 560}, {0, 40, true});
         town.Leg(1, "WB", {1, 40}, {2, 500}, {0, 40, true});
         for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 30, true}, {1, 110}, {0, 30, true});
