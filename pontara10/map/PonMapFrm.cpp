@@ -25,20 +25,10 @@ void TMapWnd::resizeEvent(QResizeEvent*) {
     MapPanel1->setGeometry(rect());
 }
 
-RectInfo TMapWnd::NetworkRange() const {
-    const TSNetwork& net = Net();
-    RectInfo range;
-    range.L = net.mNetMinX;
-    range.t = net.mNetMaxY;
-    range.r = net.mNetMaxX;
-    range.b = net.mNetMinY;
-    return range;
-}
-
 void TMapWnd::ShowStoredView() {
     const TSNetwork& net = Net();
     MapPanel1->SetPos(PointFrom2D(net.mNetworkScreenPoint), std::max<int>(net.mFeetPer4Points, 1));
-    MapPanel1->SetRange(NetworkRange());
+    MapPanel1->SetRange(Net().Range());
 }
 
 void TMapWnd::FormPrepare(IMainWindow& main) {
@@ -66,12 +56,12 @@ void TMapWnd::InvalidateMapScenes(bool network, bool diagrams) {
 bool TMapWnd::WidenExtents(const TCNode& node) {
     TSNetwork& net = Net();
     const int margin = net.mIsMetric ? 25000 : 10000;
-    const RectInfo before = NetworkRange();
+    const RectInfo before = Net().Range();
     net.mNetMinX = std::min(net.mNetMinX, node.mCNodePoint.x - margin);
     net.mNetMaxX = std::max(net.mNetMaxX, node.mCNodePoint.x + margin);
     net.mNetMinY = std::min(net.mNetMinY, node.mCNodePoint.y - margin);
     net.mNetMaxY = std::max(net.mNetMaxY, node.mCNodePoint.y + margin);
-    const RectInfo after = NetworkRange();
+    const RectInfo after = Net().Range();
     return before.p1 != after.p1 || before.p2 != after.p2;
 }
 
@@ -131,7 +121,7 @@ void TMapWnd::UpdateUI() {
         reshaped |= node->mNodeChangedFlags.HasAny(reshapes);
         if (!node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(false, true);
     }
-    if (extentsChanged) MapPanel1->SetRange(NetworkRange());
+    if (extentsChanged) MapPanel1->SetRange(Net().Range());
 
     if (replaced || unitsChanged) {
         net.FindExts();

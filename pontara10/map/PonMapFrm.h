@@ -94,7 +94,6 @@ private:
     TCNode* SelectedNode() const { return Net().NetNode(FSelectedNodeId); }
     TCApproach* SelectedApproach() const;
     TLink* SelectedLink() const;
-    RectInfo NetworkRange() const;
 
     // Refresh
     void ShowStoredView();

@@ -54,7 +54,7 @@ void TMapWnd::WirePanel() {
     };
     panel.OnFindExts = [this](RectInfo& range, int& smallestView) {
         Net().FindExts();
-        range = NetworkRange();
+        range = Net().Range();
         smallestView = Net().mIsMetric ? 20000 : 8000;
     };
     panel.OnMouseDown = [this](eLineStat mode, Qt::MouseButton button, Shift shift, const PointInfo& point, QPoint pixel) {

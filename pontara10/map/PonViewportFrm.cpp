@@ -40,7 +40,7 @@ TfrmViewport::TfrmViewport(IMainWindow& main, TMapWnd& map) : MapPanel(new TMapP
     MapPanel->OnZoomMap = [this](const PointInfo&, int) { Redraw(); };
     MapPanel->OnFindExts = [this](RectInfo& range, int& smallestView) {
         _net.FindExts();
-        range = NetworkRange();
+        range = _net.Range();
         smallestView = _net.mIsMetric ? 20000 : 8000;
     };
     MapPanel->OnSetStatus = [this](eLineStat, const std::string&, Colour, bool) { ShowMode(); };
@@ -68,22 +68,13 @@ void TfrmViewport::ShowMode() {
     sbZoomWin->setChecked(mode == lsZoomBox1 || mode == lsZoomBox2);
 }
 
-RectInfo TfrmViewport::NetworkRange() const {
-    RectInfo range;
-    range.L = _net.mNetMinX;
-    range.t = _net.mNetMaxY;
-    range.r = _net.mNetMaxX;
-    range.b = _net.mNetMinY;
-    return range;
-}
-
 void TfrmViewport::AddToViewport(const LineInfo& corners) {
     const int margin = _net.mIsMetric ? 300 : 100;
     const int left = std::min(corners.x1, corners.x2) - margin, right = std::max(corners.x1, corners.x2) + margin;
     const int top = std::max(corners.y1, corners.y2) + margin, bottom = std::min(corners.y1, corners.y2) - margin;
     const int scale = std::max(MulDiv(right - left, 4, MapPanel->width()), MulDiv(top - bottom, 4, MapPanel->height()));
     MapPanel->SetPos({left, top}, std::max(scale, 1));
-    MapPanel->SetRange(NetworkRange());
+    MapPanel->SetRange(_net.Range());
 }
 
 void TfrmViewport::Redraw() {

@@ -20,7 +20,6 @@ protected:
 
 private:
     QToolButton* AddTool(const char* picture, const QString& hint, const std::function<void()>& action);
-    RectInfo NetworkRange() const;
     void ShowMode();
 
     TMapWnd& map;

@@ -122,6 +122,7 @@ public:
     void UpdateBackgroundUnits(double factor);
     std::string BitmapFilename() const;
     void FindExts();
+    RectInfo Range() const;
     void DisableTimeTracker(bool disable);
 
     // The side settings file (".sim") beside a network's file; "nofile.sim" for a network without a name
@@ -135,7 +136,7 @@ public:
     // A failed save leaves the old file and everything here as it was. A copy leaves the network's name, its "changed"
     // and its backup alone, and has no side settings. A refused file leaves the network as it was, its name included.
     enum class FileFormat { Current = 1, V91 = 2, V90 = 3, V72 = 4, V62 = 5 };
-    enum class SaveMode { Network, Copy, Recovery }; // the last one disturbs nobody: what goes wrong is only logged
+    enum class SaveMode { Network, Copy, Recovery };   // the last one disturbs nobody: what goes wrong is only logged
     enum class LoadResult { Failed, Loaded, Damaged }; // Damaged: what was whole is there, and saving over it must ask
     bool SaveFile(const std::filesystem::path& name, SaveMode mode = SaveMode::Network, FileFormat format = FileFormat::Current);
     LoadResult LoadFile(const std::filesystem::path& name);

@@ -226,6 +226,15 @@ void TCNetwork::FindExts() {
     mNetMaxY = AddChk(extent.t, margin);
 }
 
+RectInfo TCNetwork::Range() const {
+    RectInfo range;
+    range.L = mNetMinX;
+    range.t = mNetMaxY;
+    range.r = mNetMaxX;
+    range.b = mNetMinY;
+    return range;
+}
+
 // ---- files beside the network's ----
 
 void TCNetwork::DisableTimeTracker(bool disable) {

@@ -12,10 +12,17 @@ public:
 
     virtual bool OpenHistoryFile(int /*mode*/, const std::string& /*file*/, int /*number*/) { return true; }
     virtual void CloseHistoryFile() {}
+    virtual void ClearHistoryManager() {}
+    virtual void SwitchHistToReadOnlyMode(bool /*readOnly*/) {}
+    virtual void DeleteMultiRunFiles() {}
     virtual bool HistoryFileIsOpened() const { return false; }
     virtual std::string HistoryFileName() const { return {}; }
     virtual int32_t HistoryStartTime() const { return 0; }
     virtual int32_t LastSliceTime() const { return 0; }
+    virtual void SetStartTime(int32_t /*time*/) {}
+    virtual void SetReadPointer(int32_t /*time*/) {}
+    virtual void Truncate(int32_t /*time*/) {}
+    virtual void StartSlice() {}
     virtual void AddRecord0(const void* /*bytes*/, int /*length*/) {} // to the current slice
 
     EnumSet<SIM_HistoryState> mHistoryManagerState;
@@ -26,6 +33,7 @@ public:
     template <typename Record> void AddRecord(const Record& record) { AddRecord0(&record, sizeof record); }
     virtual void EndSlice() {}
     virtual int32_t GetStartTime() const { return 0; }
+    virtual const uint8_t* NextRecordPointer(SIM_HistoryRecordType& /*tag*/, int& /*id*/) { return nullptr; } // no more
 
     int32_t mCurrentPedId = 0; // the last one given to a pedestrian of the 3D graphics file
 };

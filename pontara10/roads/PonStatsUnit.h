@@ -3,8 +3,12 @@
 #include <cstdint>
 #include <iosfwd>
 
+struct TVehStatInfo; // what a vehicle tells of one tenth of a second
+
 // What the simulation counts on a lane in one reporting interval.
 struct TIntvlStatInfo {
+    void AddVehStatInfo(const TVehStatInfo&) {}
+
     double fuel = 0, inputVol = 0;
     int32_t linkDist = 0, linkDistPlus = 0, maxQueue = 0, maxQueue120 = 0;
     double mIntvlDist = 0, mIntvlMaxSpeedDelay = 0, mIntvlOnLinkTime = 0;
@@ -26,6 +30,14 @@ struct TIntvlStatInfo {
 class TStatInfo {
 public:
     virtual ~TStatInfo() = default;
+    virtual void Clear() {}
+    virtual void BeginStatInfoInterval(int /*interval*/) {}
+    virtual void AddCurIntervalStatInfo(int /*interval*/, bool /*first*/, int /*waiting*/, int /*vehicles*/) {} // and ends it
+    virtual void BeginStatInfoTick(int /*interval*/) {}
+    virtual void EndStatInfoTick(int /*interval*/) {}
+    virtual void IncrementVehicleNumber(int /*interval*/, bool /*waitsToEnter*/) {}
+    virtual void AddStatInfoQueue(int /*interval*/, double /*length*/, double /*distance*/) {}
+    virtual void AddStatInfo(const TStatInfo& /*other*/, bool /*addExits*/, int /*runs*/) {}
     virtual void WriteStatInfo(std::ostream&) const {}
     virtual void ReadStatInfo(std::istream&, int /*run*/) {}
     virtual void AverageRuns(int /*runs*/) {}
@@ -37,4 +49,12 @@ public:
     IndexedArray<const TIntvlStatInfo*, 0, 20> mIntvlStatInfoArray{};
     int32_t nIntervals = 0;
     const TIntvlStatInfo* statTot = nullptr;
+};
+
+// Fuel and emissions of a vehicle, from the simulation's tables.
+class TFuelInfoManager {
+public:
+    virtual ~TFuelInfoManager() = default;
+    virtual void LoadInfo() {}
+    virtual void addFuelEmm(TVehStatInfo&, bool /*metric*/) {}
 };

@@ -16,6 +16,7 @@ public:
         return mVirtualControllerData.ReadVirtualControllerData(network, mVirtualControllerNodeId);
     }
 
+    virtual int32_t InitTOLVAR() { return -1; } // connects it
     // What the controller shows; nothing as long as none is connected.
     virtual bool GetHeadChannelValues(int /*head*/, SIM_SignalBoxValues& /*shown*/) const { return false; }
     virtual bool GetCrosswalkChannelValue(int /*approach*/, uint8_t& /*shown*/) const { return false; }

@@ -32,13 +32,7 @@ TEST(Editing, UndoGivesBackTheCycleFromBeforeAnOptimisation) {
     NetTrans built(editor.net, false);
     NetworkBuilder town(editor.net);
     town.Signal(5, 0, 0);
-    town.External(1, 0, -2000);
-    town.External(2, 0, 2000);
-    town.External(3, -2000, 0);
-    town.External(4, 2000, 0);
-    town.Street("Main Street", 30, {1, 5, 2});
-    town.Street("Oak Street", 30, {3, 5, 4});
-    town.Connect();
+    town.Crossroads(5, 2000, {.south = 1, .north = 2, .west = 3, .east = 4});
     for (const char* leg : {"NB", "SB", "EB", "WB"}) town.Leg(5, leg, {0, 0}, {1, 500}, {0, 0});
     town.Timing(5, PRETIMED_CONTROLLER_TYPE, 30, {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
     editor.net.NetNode(5)->AddToNodeCurrentChanges({dirVol, dirLane});

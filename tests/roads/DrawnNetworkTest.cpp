@@ -15,13 +15,7 @@ protected:
                   NetworkBuilder::Movement right) {
         NetworkBuilder builder(net);
         TCNode& node = builder.Node(kind, 1, 5000, 5000);
-        builder.External(2, 5000, 4000);
-        builder.External(3, 6000, 5000);
-        builder.External(4, 5000, 6000);
-        builder.External(5, 4000, 5000);
-        builder.Street("North Road", 30, {2, 1, 4});
-        builder.Street("East Road", 30, {5, 1, 3});
-        builder.Connect();
+        builder.Crossroads(1, 1000, {.south = 2, .north = 4, .west = 5, .east = 3});
         for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(1, leg, left, through, right);
         return node;
     }

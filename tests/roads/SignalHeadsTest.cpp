@@ -13,13 +13,7 @@ protected:
         net.mIsMetric = false;
         NetworkBuilder builder(net);
         builder.Signal(1, 5000, 5000);
-        builder.External(2, 5000, 4000);
-        builder.External(3, 6000, 5000);
-        builder.External(4, 5000, 6000);
-        builder.External(5, 4000, 5000);
-        builder.Street("North Road", 30, {2, 1, 4});
-        builder.Street("East Road", 30, {5, 1, 3});
-        builder.Connect();
+        builder.Crossroads(1, 1000, {.south = 2, .north = 4, .west = 5, .east = 3});
         for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(1, leg, {0, 0}, {1, 300}, {0, 0});
         builder.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 50}, {4, 40}, {6, 50}, {8, 40}});
     }

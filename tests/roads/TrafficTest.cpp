@@ -20,13 +20,7 @@ protected:
         net.mPedSpeed = 4;
         NetworkBuilder builder(net);
         builder.Node(kind, 300, 5000, 5000);
-        builder.External(2, 5000, 4000);
-        builder.External(3, 6000, 5000);
-        builder.External(4, 5000, 6000);
-        builder.External(5, 4000, 5000);
-        builder.Street("North Road", 30, {2, 300, 4});
-        builder.Street("East Road", 30, {5, 300, 3});
-        builder.Connect();
+        builder.Crossroads(300, 1000, {.south = 2, .north = 4, .west = 5, .east = 3});
         for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(300, leg, {0, 0}, {1, 300}, {0, 0});
         if (kind == OT_SIGNAL) builder.Timing(300, control, 0, {{2, 50}, {4, 40}, {6, 50}, {8, 40}});
         for (const char* leg : {"EB", "WB"})

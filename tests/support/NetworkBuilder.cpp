@@ -30,6 +30,17 @@ void NetworkBuilder::Street(const std::string& name, int speed, const std::vecto
         }
 }
 
+void NetworkBuilder::Crossroads(int node, int reach, const Ends& ends) {
+    const PointInfo middle = net.NetNode(node)->mCNodePoint;
+    External(ends.south, middle.x, middle.y - reach);
+    External(ends.north, middle.x, middle.y + reach);
+    External(ends.west, middle.x - reach, middle.y);
+    External(ends.east, middle.x + reach, middle.y);
+    Street("Main Street", 30, {ends.south, node, ends.north});
+    Street("Oak Street", 30, {ends.west, node, ends.east});
+    Connect();
+}
+
 void NetworkBuilder::Connect() {
     for (int pass = 0; pass < 2; ++pass) // the second one knows all slots
         for (const auto& node : net.nodes)

@@ -19,6 +19,11 @@ public:
 
     // A two-way street through these nodes, in order.
     void Street(const std::string& name, int speed, const std::vector<int>& nodes);
+    // Two streets that cross at the node, as far as these new nodes.
+    struct Ends {
+        int south, north, west, east;
+    };
+    void Crossroads(int node, int reach, const Ends& ends);
     // Once all streets stand: gives every leg its slot and its movements.
     void Connect();
 

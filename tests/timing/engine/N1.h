@@ -37,13 +37,7 @@ struct N1 {
         NetTrans trans(net, false);
         NetworkBuilder town(net);
         town.Signal(5, 0, 0);
-        town.External(1, 0, -2000);
-        town.External(2, 0, 2000);
-        town.External(3, -2000, 0);
-        town.External(4, 2000, 0);
-        town.Street("Main Street", 30, {1, 5, 2});
-        town.Street("Oak Street", 30, {3, 5, 4});
-        town.Connect();
+        town.Crossroads(5, 2000, {.south = 1, .north = 2, .west = 3, .east = 4});
         town.Leg(5, "NB", {0, 0}, {2, 1000}, {0, 0});
         town.Leg(5, "SB", {0, 0}, {1, 600}, {0, 0});
         town.Leg(5, "EB", {0, 0}, {1, 500}, {0, 0});
