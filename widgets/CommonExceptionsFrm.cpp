@@ -75,7 +75,7 @@ TfrmExceptionForm::TfrmExceptionForm(const TPontaraException& exception, TExcept
     connect(ok, &QPushButton::clicked, this, &QDialog::accept);
     connect(exit, &QPushButton::clicked, this, [this] {
         accept();
-        emit ExitRequested();
+        Q_EMIT ExitRequested();
     });
 }
 

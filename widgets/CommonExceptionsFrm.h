@@ -17,7 +17,7 @@ public:
     void CopyError() const;
     bool IsExpanded() const { return bWindowExpanded; }
 
-signals:
+Q_SIGNALS:
     void ExitRequested();
 
 private:

@@ -13,7 +13,7 @@ public:
     bool DontAskAgain() const;
     void reject() override;
 
-signals:
+Q_SIGNALS:
     void HelpRequested();
 
 protected:

@@ -34,9 +34,9 @@ TErrLogWnd::TErrLogWnd(QWidget* owner) : QWidget(owner, Qt::Tool), ListBox1(new 
         connect(button, &QPushButton::clicked, this, action);
         buttons->addWidget(button);
     };
-    add("Save &As...", "Save the network under another name", [this] { emit SaveAsRequested(); });
+    add("Save &As...", "Save the network under another name", [this] { Q_EMIT SaveAsRequested(); });
     add("&Resume", "Close this window and go on (Esc)", [this] { hide(); });
-    add("&Quit", "Close the program", [this] { emit QuitRequested(); });
+    add("&Quit", "Close the program", [this] { Q_EMIT QuitRequested(); });
     add("&Clear", "Empty the list", [this] { Clear(); });
     buttons->addStretch();
 

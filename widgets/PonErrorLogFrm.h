@@ -15,7 +15,7 @@ public:
     int Count() const { return ListBox1->topLevelItemCount(); }
     QString Line(int index) const; // category, tab, text
 
-signals:
+Q_SIGNALS:
     void SaveAsRequested();
     void QuitRequested();
 

@@ -78,7 +78,7 @@ void QuickAccessBar::OpenMenu(QPoint at) {
             entry.shown = on;
             updateGeometry();
             Arrange();
-            emit ShownItemsChanged();
+            Q_EMIT ShownItemsChanged();
         });
     }
     menu.exec(at);

@@ -20,7 +20,7 @@ public:
     QSize sizeHint() const override { return {FullWidth(), 28}; }
     QSize minimumSizeHint() const override { return {kArrow, 28}; }
 
-signals:
+Q_SIGNALS:
     void ShownItemsChanged();
 
 protected:

@@ -55,9 +55,9 @@ RecentGallery::RecentGallery(RecentList& list, const QString& pictureName, const
     setMouseTracking(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     connect(this, &QListWidget::itemClicked, this,
-            [this](QListWidgetItem* item) { emit Chosen(item->data(kPathRole).toString()); });
+            [this](QListWidgetItem* item) { Q_EMIT Chosen(item->data(kPathRole).toString()); });
     connect(this, &QListWidget::itemActivated, this,
-            [this](QListWidgetItem* item) { emit Chosen(item->data(kPathRole).toString()); });
+            [this](QListWidgetItem* item) { Q_EMIT Chosen(item->data(kPathRole).toString()); });
     Fill();
 }
 
@@ -124,9 +124,9 @@ RecentFilesPage::RecentFilesPage(TRecentDocumentsController& recent, const Ribbo
 
     connect(bvgcLocations, &QListWidget::currentRowChanged, this, &RecentFilesPage::ShowLocation);
     connect(bvgcLocations, &QListWidget::itemClicked, this, [this](QListWidgetItem* item) {
-        if (bvgcLocations->row(item) == Browse) emit BrowseFrom("");
+        if (bvgcLocations->row(item) == Browse) Q_EMIT BrowseFrom("");
     });
-    connect(btnBrowsePath, &QPushButton::clicked, this, [this] { emit BrowseFrom(""); });
+    connect(btnBrowsePath, &QPushButton::clicked, this, [this] { Q_EMIT BrowseFrom(""); });
     connect(bvgcRecentDocuments, &RecentGallery::Chosen, this, &RecentFilesPage::FileChosen);
     connect(bvgcRecentPaths, &RecentGallery::Chosen, this, &RecentFilesPage::BrowseFrom);
     connect(bvgcCurrentFolder, &RecentGallery::Chosen, this, &RecentFilesPage::BrowseFrom);

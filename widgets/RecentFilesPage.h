@@ -11,7 +11,7 @@ class RecentGallery : public QListWidget {
 public:
     RecentGallery(RecentList& list, const QString& picture, const RibbonScheme& scheme);
 
-signals:
+Q_SIGNALS:
     void Chosen(const QString& path);
 
 private:
@@ -32,7 +32,7 @@ public:
     RecentGallery *bvgcRecentDocuments, *bvgcRecentPaths, *bvgcCurrentFolder;
     QPushButton* btnBrowsePath;
 
-signals:
+Q_SIGNALS:
     void FileChosen(const QString& path);
     void BrowseFrom(const QString& folder); // empty: where the program usually starts
 

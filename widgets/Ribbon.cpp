@@ -205,7 +205,7 @@ void Ribbon::SetMinimized(bool value) {
     if (minimized == value) return;
     minimized = value;
     stack->setVisible(!minimized);
-    emit LayoutChanged();
+    Q_EMIT LayoutChanged();
 }
 
 QString Ribbon::Layout() const {

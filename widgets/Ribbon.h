@@ -60,7 +60,7 @@ public:
     std::vector<QAbstractButton*> BandButtons() const;
     std::vector<QAbstractButton*> PageButtons() const;
 
-signals:
+Q_SIGNALS:
     void LayoutChanged();
 
 protected:

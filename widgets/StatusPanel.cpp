@@ -39,6 +39,6 @@ void StatusPanel::Show(QLabel& label, const QString& text, const QColor& colour)
 }
 
 bool StatusPanel::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == pnlWarning && event->type() == QEvent::MouseButtonDblClick) emit WarningDoubleClicked();
+    if (watched == pnlWarning && event->type() == QEvent::MouseButtonDblClick) Q_EMIT WarningDoubleClicked();
     return QFrame::eventFilter(watched, event);
 }

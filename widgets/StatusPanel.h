@@ -13,7 +13,7 @@ public:
 
     QLabel *Status, *pnlWarning, *XCoord, *YCoord;
 
-signals:
+Q_SIGNALS:
     void WarningDoubleClicked();
 
 protected:

@@ -186,7 +186,7 @@ TEST_F(MainWindow, GoesToAnIntersectionByItsNumber) {
     dialog.kindBox->setCurrentIndex(1);
     EXPECT_EQ(dialog.list->count(), 4); // "(none)", two signals, a stop sign
     EXPECT_EQ(dialog.list->currentItem()->data(Qt::UserRole), East);
-    emit dialog.search->textEdited("3");
+    Q_EMIT dialog.search->textEdited("3");
     dialog.Apply(window);
     EXPECT_EQ(window.DoGetCurrentI(), Stop);
     EXPECT_EQ(Map().calls, "zoom to 3 ");
