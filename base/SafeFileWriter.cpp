@@ -3,11 +3,22 @@
 #include <cstring>
 #include <fcntl.h>
 #include <fstream>
+#include <random>
 #include <sstream>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
+
+namespace {
+fs::path TemporaryNameBeside(const fs::path& file) {
+    constexpr std::string_view kLetters = "abcdefghijklmnopqrstuvwxyz0123456789";
+    std::random_device random;
+    std::string name = "." + file.filename().string() + ".";
+    for (int i = 0; i < 6; ++i) name += kLetters[random() % kLetters.size()];
+    return file.parent_path() / name;
+}
+} // namespace
 
 SafeFileWriter::SafeFileWriter(fs::path path) : target(std::move(path)) {
     // A link keeps pointing at its file: what it names is replaced, not the link.
@@ -16,23 +27,24 @@ SafeFileWriter::SafeFileWriter(fs::path path) : target(std::move(path)) {
         const fs::path real = fs::weakly_canonical(target, ignored);
         if (!ignored && !real.empty()) target = real;
     }
-    std::string pattern = (target.parent_path() / ("." + target.filename().string() + ".XXXXXX")).string();
     // A file without permission to write is refused, although the folder would let it be replaced.
     if (fs::exists(target, ignored) && ::access(target.c_str(), W_OK) != 0) {
         Fail("open");
         return;
     }
-    file = ::mkstemp(pattern.data());
+    struct stat old {};
+    const bool existed = ::stat(target.c_str(), &old) == 0;
+    fs::path name;
+    do {
+        name = TemporaryNameBeside(target);
+        file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, existed ? 0600 : 0666);
+    } while (file < 0 && errno == EEXIST);
     if (file < 0) {
         Fail("create");
         return;
     }
-    temporary = pattern;
-    struct stat old {};
-    const bool existed = ::stat(target.c_str(), &old) == 0;
-    const mode_t mask = ::umask(0);
-    ::umask(mask);
-    ::fchmod(file, existed ? old.st_mode & 07777 : 0666 & ~mask);
+    temporary = name;
+    if (existed) ::fchmod(file, old.st_mode & 07777);
 }
 
 SafeFileWriter::~SafeFileWriter() {

@@ -3,6 +3,19 @@
 # A folder is a library that shows its own headers and those of the libraries that it links, and nothing else:
 # an include of a higher folder does not compile.
 
+# Programs, shared libraries and their data come out in one folder, where they find one another.
+set(SUITE_PROGRAM_FOLDER ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${SUITE_PROGRAM_FOLDER})
+set(CMAKE_INSTALL_RPATH $ORIGIN)
+add_custom_target(programs) # all that a user gets
+
+# suite_deliverable(TARGET): a program or shared library that a user gets
+function(suite_deliverable name)
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${SUITE_PROGRAM_FOLDER})
+    add_dependencies(programs ${name})
+    install(TARGETS ${name} DESTINATION .)
+endfunction()
+
 # suite_library(NAME [SHARED] [QT] [PRIVATE_LINKS lib...] [LINKS lib...])
 #   NAME    every .h and .cpp of the folder belongs to it
 #   LINKS   libraries of the suite or from outside; their headers are seen here and by everybody above
@@ -19,22 +32,40 @@ function(suite_library name)
     endif()
     if(A_SHARED)
         add_library(${name} SHARED ${sources})
+        suite_deliverable(${name})
     else()
         add_library(${name} STATIC ${sources})
     endif()
     target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${A_LINKS} PRIVATE suite_warnings ${A_PRIVATE_LINKS})
-    suite_precompiled(${name} "${A_QT}")
-endfunction()
-
-function(suite_precompiled name qt)
-    if(qt)
+    if(A_QT)
         set_target_properties(${name} PROPERTIES AUTOMOC ON AUTORCC ON)
         target_link_libraries(${name} PUBLIC Qt6::Widgets)
-        target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/PrecompiledQt.h)
+        use_precompiled_header(${name} windows)
     else()
-        target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/PrecompiledStandard.h)
+        use_precompiled_header(${name} standard)
     endif()
+endfunction()
+
+# suite_program(NAME source lib...): a program that a user gets; all its work is done by its libraries
+function(suite_program name source)
+    add_executable(${name} ${source})
+    target_link_libraries(${name} PRIVATE ${ARGN} suite_warnings)
+    suite_deliverable(${name})
+endfunction()
+
+# suite_data(TARGET FOLDER pattern...): files of resources/ that TARGET looks for in FOLDER beside the programs
+function(suite_data name folder)
+    list(TRANSFORM ARGN PREPEND ${CMAKE_SOURCE_DIR}/resources/ OUTPUT_VARIABLE patterns)
+    file(GLOB files CONFIGURE_DEPENDS ${patterns})
+    string(MAKE_C_IDENTIFIER "data_${name}_${ARGV2}" copying)
+    add_custom_command(OUTPUT ${copying}.stamp DEPENDS ${files} VERBATIM
+        COMMAND ${CMAKE_COMMAND} -E make_directory ${SUITE_PROGRAM_FOLDER}/${folder}
+        COMMAND ${CMAKE_COMMAND} -E copy ${files} ${SUITE_PROGRAM_FOLDER}/${folder}
+        COMMAND ${CMAKE_COMMAND} -E touch ${copying}.stamp)
+    add_custom_target(${copying} DEPENDS ${copying}.stamp)
+    add_dependencies(${name} ${copying})
+    install(FILES ${files} DESTINATION ${folder})
 endfunction()
 
 # suite_tests(NAME lib...): the folder's .cpp files as one test program of GoogleTest; they run under the sanitisers, the
@@ -43,7 +74,7 @@ function(suite_tests name)
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE ${ARGN} suite_warnings GTest::gtest GTest::gmock suite_test_main)
-    target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/PrecompiledTests.h)
+    use_precompiled_header(${name} tests)
     if(NOT SUITE_SANITIZE)
         set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ON)
         return()

@@ -118,7 +118,7 @@ void KeepOffRoadway(PointInfo& pole, const TLink* turning, int clearance) {
 PointInfo TSignalized::FindPole(int d, const LineInfo& base) const {
     const int unit = mTerrain.adjust, clearance = 60 * unit;
     PointInfo best = StationToPoint(base, {base.length + 400 * unit, GetLink(d)->mLinkExitRightCurbeOffset});
-    float bestScore = 99999999;
+    float bestScore = 1e8f;
     const auto consider = [&](const PointInfo& pole) {
         const StationInfo at = PointToStation(base, pole);
         if (at.station - base.length < 200 * unit) return;

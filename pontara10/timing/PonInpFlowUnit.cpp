@@ -83,7 +83,7 @@ namespace {
 class WeightedOrigins {
 public:
     WeightedOrigins(const TCApproach& a_approach, int a_movement, bool single)
-        : approach(a_approach), movement(a_movement), group(*a_approach.GetLaneGroup(a_movement)),
+        : approach(a_approach), group(*a_approach.GetLaneGroup(a_movement)),
           singleMovement(single || group.mAssignedSharedVolumes[a_movement] == group.mPHFAdjustedVol) {}
 
     int Volume() const { return singleMovement ? group.mPHFAdjustedVol : group.mLGTotalVolume; }
@@ -98,7 +98,6 @@ public:
 
 private:
     const TCApproach& approach;
-    const int movement;
     const TCLaneGroup& group;
     const bool singleMovement;
 };

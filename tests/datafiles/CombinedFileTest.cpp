@@ -3,6 +3,7 @@
 #include "PonApproachIds.h"
 #include "PonTimePlansUnit.h"
 #include "TemporaryFolder.h"
+#include "TestFolders.h"
 #include <csignal>
 #include <gmock/gmock.h>
 #include <sstream>
@@ -77,7 +78,7 @@ TEST(CombinedFile, HoldsTheSampleNetworks) {
         for (const bool metric : {false, true}) {
             SCOPED_TRACE(std::string(name) + (metric ? " in metres" : ""));
             DataFileEditor editor;
-            ASSERT_EQ(editor.net.OpenFile(std::filesystem::path(SAMPLES) / name, true), TSNetwork::OpenResult::Opened);
+            ASSERT_EQ(editor.net.OpenFile(SampleFile(name), true), TSNetwork::OpenResult::Opened);
             editor.net.convertUnits(metric);
             ExpectSurvives(editor.net);
         }
@@ -241,7 +242,7 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     PutFile(folder / "counts.csv", "[Nodes]\r\nINTID,TYPE,X,Y\r\n1,0,9999,9999\r\n999,0,0,0\r\n\r\n"
                                    "Lane Group Data\r\nRECORDNAME,INTID,EBT,WBL\r\nVolume,1,777,\r\nVolume,999,5,5\r\n");
     DataFileEditor editor;
-    ASSERT_EQ(editor.net.OpenFile(std::filesystem::path(SAMPLES) / "Harbor Boulevard.pon", true), TSNetwork::OpenResult::Opened);
+    ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true), TSNetwork::OpenResult::Opened);
     const auto before = Contents(editor.net);
     const std::string bytes = Bytes(editor.net);
     ASSERT_TRUE(editor.net.MergeDataFile(folder / "counts.csv"));
@@ -283,7 +284,7 @@ TEST(CombinedFile, AFailedReadChangesNothing) {
     TSNetwork net(host);
     host.loaded = &net;
     net.ClearUpdate();
-    ASSERT_EQ(net.OpenFile(std::filesystem::path(SAMPLES) / "Harbor Boulevard.pon", true), TSNetwork::OpenResult::Opened);
+    ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true), TSNetwork::OpenResult::Opened);
     const auto before = Contents(net);
     for (const char* name : {"hand.csv", "list.csv", "missing.csv", ""}) {
         SCOPED_TRACE(name);
@@ -303,7 +304,7 @@ TEST(CombinedFile, AFullDiskLeavesTheOldFile) {
     const TemporaryFolder folder;
     PutFile(folder / "town.csv", "old");
     DataFileEditor editor;
-    ASSERT_EQ(editor.net.OpenFile(std::filesystem::path(SAMPLES) / "Downtown.pon", true), TSNetwork::OpenResult::Opened);
+    ASSERT_EQ(editor.net.OpenFile(SampleFile("Downtown.pon"), true), TSNetwork::OpenResult::Opened);
     rlimit former{};
     ::getrlimit(RLIMIT_FSIZE, &former);
     const rlimit full{10000, former.rlim_max};

@@ -3,6 +3,7 @@
 #include "PonDetectTemplUnit.h"
 #include "RecordingHost.h"
 #include "SmallTown.h"
+#include "TestFolders.h"
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
@@ -186,7 +187,7 @@ TEST_F(NetworkFileTest, ARefusedFileLeavesTheNetworkAndItsName) {
 TEST_F(NetworkFileTest, TheSampleNetworksAreSound) {
     for (const char* name : {"Harbor Boulevard.pon", "Downtown.pon"}) {
         SCOPED_TRACE(name);
-        const std::string bytes = BytesOf(fs::path(SUITE_SOURCE_DIR) / "resources/samples" / name);
+        const std::string bytes = BytesOf(SampleFile(name));
         TCNetwork net(StoredClasses(), host);
         ASSERT_EQ(Load(net, bytes), Result::Loaded);
         for (const auto& node : net.nodes)

@@ -2,6 +2,7 @@
 #include "PonDXFFileUnit.h"
 #include "ScenePainting.h"
 #include "TemporaryFolder.h"
+#include "TestFolders.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 
@@ -15,8 +16,7 @@ using Kind = RecordingPaintDevice::Kind;
 
 struct Dxf : testing::Test {
     const TemporaryFolder folder;
-    const std::filesystem::path sample =
-        SUITE_SOURCE_DIR "/tests/scene/drawings/StreetCorner.dxf"; // as another program writes it
+    const std::filesystem::path sample = SourceFolder() / "tests/scene/drawings/StreetCorner.dxf"; // as another program writes it
     SIM_BackScene scene;
 
     std::filesystem::path Write(const std::string& content) {

@@ -1,5 +1,6 @@
 #include "QPainterDevice.h"
 #include "ScenePainting.h"
+#include "TestFolders.h"
 #include <gtest/gtest.h>
 #include <QImage>
 
@@ -24,7 +25,7 @@ void Paint(const SIM_Scene& scene, QImage& picture, RasterOp operation) {
 
 TEST(Painting, RasterOperationsRestoreThePictureWhenDrawnTwice) {
     SIM_BackScene street;
-    ASSERT_EQ(street.DXFIn(SUITE_SOURCE_DIR "/tests/scene/drawings/StreetCorner.dxf", 1), 0);
+    ASSERT_EQ(street.DXFIn(SourceFolder() / "tests/scene/drawings/StreetCorner.dxf", 1), 0);
     QImage before = Blank();
     Paint(street, before, RasterOp::Copy);
 

@@ -1,4 +1,5 @@
 #include "Folders.h"
+#include "TestFolders.h"
 #include <cstdlib>
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -39,6 +40,14 @@ private:
 };
 
 } // namespace
+
+std::filesystem::path SourceFolder() {
+    return SOURCE_FOLDER;
+}
+
+std::filesystem::path BuiltProgramsFolder() {
+    return PROGRAM_FOLDER;
+}
 
 int main(int argc, char** argv) {
     const TestHome home;

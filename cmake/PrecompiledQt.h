@@ -1,3 +1,0 @@
-#pragma once
-#include "PrecompiledStandard.h"
-#include <QtWidgets>

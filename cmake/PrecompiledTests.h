@@ -1,4 +1,0 @@
-#pragma once
-#include "PrecompiledStandard.h"
-#include <gmock/gmock.h>
-#include <gtest/gtest.h>
