@@ -174,6 +174,7 @@ void TLink::MakeLinkPath() {
 }
 
 void TLink::MakeLinkLanePaths() {
+    mCurbToCurb = LineBetween(mRightJuncturePoint, mLeftJuncturePoint).length;
     const TLink* reverse = GetReverseLink();
     mNodeToLinkEntry = reverse ? reverse->mLinkExitToNode : 0;
     mUpNodeToRTIDist = reverse ? reverse->mDownRTIToNodeDist : 0;

@@ -152,6 +152,7 @@ public:
     IndexedArray<StationInfo, 0, 3> mLeftSideSIs{};
     IndexedArray<PointInfo, 0, 1> mPedestrianPnts{};
     int32_t mPedestrianPathLength = 0;
+    int32_t mCurbToCurb = 0; // between the corners at the stop bar, before islands move them
     int32_t mLinkElevation = 0, zCoord = 0;
     RectInfo boundingRect;
     bool bOverpass = false;

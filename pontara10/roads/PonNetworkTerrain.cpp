@@ -80,11 +80,11 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
 
 namespace {
 
-const TVirtualController* VirtualControllerOf(const TNode& node) {
+const TSignalController* VirtualControllerOf(const TNode& node) {
     if (node.kind != DrawnKind::Signalised) return nullptr;
-    const auto* controller =
-        dynamic_cast<const TVirtualController*>(static_cast<const TSignalized&>(node).mSignalController.get());
-    return controller && controller->mVirtualControllerNodeId == node.mNodeId ? controller : nullptr;
+    const auto& signal = static_cast<const TSignalized&>(node);
+    const VirtualControllerHeads* heads = signal.VirtualHeads();
+    return heads && heads->mVirtualControllerNodeId == node.mNodeId ? signal.mSignalController.get() : nullptr;
 }
 
 } // namespace
@@ -92,17 +92,17 @@ const TVirtualController* VirtualControllerOf(const TNode& node) {
 // Entries stand only in the controller until the network is saved. In a network that was loaded anew every plan is another.
 void SIM_NetworkTerrain::KeepHeadData(bool samePlans) {
     for (const auto& node : mNodes) {
-        const TVirtualController* controller = node ? VirtualControllerOf(*node) : nullptr;
+        const TSignalController* controller = node ? VirtualControllerOf(*node) : nullptr;
         const TCNode* stored = controller ? mNetwork->NetNode(node->mNodeId) : nullptr;
         if (stored && (!samePlans || controller->mControllerTimePlan.lock() == stored->GetTimePlan()))
-            formerHeadData[node->mNodeId] = controller->mVirtualControllerData;
+            formerHeadData[node->mNodeId] = controller->mVirtualHeads->mVirtualControllerData;
     }
 }
 
 void SIM_NetworkTerrain::WriteVirtualControllers(const std::filesystem::path& network) const {
     ForEachDrawn([&](const TNode& node) {
-        const TVirtualController* controller = VirtualControllerOf(node);
-        const std::string problem = controller ? controller->WriteVirtualController(network) : "";
+        const TSignalController* controller = VirtualControllerOf(node);
+        const std::string problem = controller ? controller->mVirtualHeads->WriteVirtualController(network) : "";
         if (!problem.empty())
             mNetwork->Host().Warn("The signal heads of node " + std::to_string(node.mNodeId) + " could not be saved. " + problem);
     });

@@ -1,10 +1,7 @@
 #pragma once
-#include "PonHistoryUnit.h"
 #include "PonNodeUnit.h"
-#include <iosfwd>
 
-struct LaneDetectInfo;
-struct TActStat; // the state of a running controller, for who shows it
+class VirtualControllerHeads;
 
 enum SIM_SignalIndicationEnum { INDICATION_GREEN, INDICATION_YELLOW, INDICATION_RED, INDICATION_BLANK_RED, INDICATION_NA };
 
@@ -15,24 +12,18 @@ class TSignalController {
 public:
     explicit TSignalController(const TCNode& node) : mControllerTimePlan(node.GetTimePlan()) {}
     virtual ~TSignalController() = default;
+    TSignalController(const TSignalController&) = delete;
+    TSignalController& operator=(const TSignalController&) = delete;
 
     virtual bool ControllerPedestrianWalkSignal(int /*phase*/) const { return false; }
     virtual SIM_SignalIndicationEnum GetIndicationForLights(int /*phase*/, int& /*duration*/, bool& /*isNext*/) const {
         return INDICATION_NA;
     }
     virtual void SetControllerTime(int32_t) {}
-    virtual void IncrementControllerTime() {}
     virtual void SetOverlap(int /*phase*/, int /*otherPhase*/) {} // both serve one movement
-    virtual void BeginInterval(bool /*clear*/) {}
-    virtual void EndInterval() {}
-    virtual void GetSigStat(TActStat& /*state*/, int /*node*/) const {}
-    virtual void WriteStats(std::ostream&) const {}
-    virtual void ReadStats(std::istream&, int /*run*/) {}
-    virtual void AverageRuns(int /*runs*/) {}
-    virtual void WriteControllerHistoryRecord(TTrafHistoryManager& /*history*/, bool /*for3d*/) const {}
-    virtual void ReadControllerHistoryRecord(SIM_HistoryRecordType /*tag*/, std::span<const uint8_t> /*record*/) {}
 
-    const std::weak_ptr<TCTimePlan> mControllerTimePlan;
+    std::weak_ptr<TCTimePlan> mControllerTimePlan;
+    VirtualControllerHeads* mVirtualHeads = nullptr; // of a controller outside the program, which holds them
 };
 
 class TPretimedController : public TSignalController {
@@ -45,15 +36,10 @@ public:
 class TActuatedController : public TSignalController {
 public:
     using TSignalController::TSignalController;
-    virtual void PedCall(int /*phase*/) {}
-    // Of a vehicle on a lane's detector. Where the calls are in force already, as always in the editor, nobody need look.
-    virtual bool CallsPlaced(const LaneDetectInfo&) const { return true; }
-    virtual bool PlaceDetectorCall(const LaneDetectInfo& lane, int /*detector*/) { return CallsPlaced(lane); }
 };
 
 // With an interface to a real controller.
 class TActuatedCI : public TActuatedController {
 public:
     using TActuatedController::TActuatedController;
-    virtual void UpdateControlDetectors() {}
 };

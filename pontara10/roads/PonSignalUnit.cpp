@@ -52,7 +52,7 @@ void TSignalized::SetControllerOverlaps() {
 }
 
 void TSignalized::InitVirtualControllerSignalHeads() {
-    auto* controller = dynamic_cast<TVirtualController*>(mSignalController.get());
+    VirtualControllerHeads* controller = VirtualHeads();
     if (!controller) return;
     ForEachArm([&](int approach, SIM_SignalsBoxesArm& arm) {
         for (const auto& head : arm.mSignalsBoxes) {
@@ -100,7 +100,7 @@ void TSignalized::UpdateNodeTrafficSignals(bool advance) {
 // ---- pedestrians ----
 
 bool TSignalized::LinkPedestrianWalkSignal(int approach) const {
-    if (const auto* outside = dynamic_cast<const TVirtualController*>(mSignalController.get())) {
+    if (const VirtualControllerHeads* outside = VirtualHeads()) {
         uint8_t shown = 0;
         return outside->GetCrosswalkChannelValue(approach, shown) && (shown & 4) != 0; // green, as on a head
     }
@@ -110,7 +110,7 @@ bool TSignalized::LinkPedestrianWalkSignal(int approach) const {
 
 void TSignalized::SetLinkPedestrians() {
     TIntersection::SetLinkPedestrians();
-    const bool outside = dynamic_cast<const TVirtualController*>(mSignalController.get()) != nullptr;
+    const bool outside = VirtualHeads() != nullptr;
     for (int d = 1; d <= 9; ++d)
         if (TLink* link = GetLink(d)) link->mLinkPedestrianPhase = outside ? 0 : FindLinkPedestrianPhase(d);
     for (int id = 1; id <= kMaxPhaseId; ++id) {

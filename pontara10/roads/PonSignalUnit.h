@@ -36,6 +36,7 @@ public:
 
     std::shared_ptr<TSignalController> mSignalController; // of all nodes of the timing plan
     TSignalController* OwnController() const;             // only for the plan's first node, which speaks for all
+    VirtualControllerHeads* VirtualHeads() const { return mSignalController ? mSignalController->mVirtualHeads : nullptr; }
     IndexedArray<std::unique_ptr<SIM_SignalsBoxesArm>, 1, 9> mSignalsBoxesArms, mPorkchopSignalsBoxesArms;
 
 private:

@@ -1,7 +1,6 @@
 #pragma once
 #include "PonDirections.h"
 #include <cstdint>
-#include <vector>
 
 enum SIM_PriorityEnum : uint8_t {
     NONE_PRIORITY,
@@ -24,16 +23,4 @@ struct TVehInfo {
     double angle = 0;
     int32_t mCircleEntryApproachId = 0, mCircleExitApproachId = 0;
     bool bInEntry = false, bTailInEntry = false;
-};
-
-// No vehicles drive in the editor: its lists stay empty whatever is added. The simulation brings its own.
-class TVehInfoList {
-public:
-    virtual ~TVehInfoList() = default;
-    virtual void AddListVehInfo(int /*vehicle*/, int /*routeStep*/, int /*lane*/) {}
-    void Clear() { vehicles.clear(); }
-    const TVehInfo& GetListVehInfo(int index) const { return vehicles.at(static_cast<size_t>(index)); }
-
-protected:
-    std::vector<TVehInfo> vehicles;
 };

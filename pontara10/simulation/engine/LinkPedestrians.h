@@ -1,26 +1,25 @@
 #pragma once
-#include "FloatGeometry.h"
-#include "PonHistoryUnit.h"
+#include "HistoryRecords.h"
 #include "PonLinkUnit.h"
+#include "SimContext.h"
+#include "SimVehShapesUnit.h"
 #include <vector>
+
+namespace quillon {
+
+class TTrafHistoryManager;
 
 enum SIM_PedestrianType { SIM_FIRST_PED, SIM_LAST_PED, SIM_READY_PED }; // two who walk, one who waits at the curb
 enum SIM_PedestrianDirection { SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT };  // as the link's traffic sees them
-
-// Where a pedestrian is drawn. One who walks has come from `from`, one who stands there looks at `to`.
-struct PedestrianFigure {
-    PointInfoF from, to;
-    int frame = 0; // of six steps
-    bool stands = false;
-};
 
 // Those who cross a drawn link before its stop bar. A recorded run holds them beside the link, which itself knows only how
 // many they are an hour and with which phase they walk. Times are tenths of a second.
 class LinkPedestrians {
 public:
-    explicit LinkPedestrians(const TLink& link) : mLink(link) {
-        for (auto& ids : mLinkPedestrianIndex) ids.fill(-1);
-    }
+    LinkPedestrians(SimContext& sim, const ::TLink& link);
+
+    void SetPedestrianTimes(); // how long the crosswalk takes, and when each lane is reached
+    void Step();               // a tick: who may starts, who walks goes on, and somebody may come to the curb
 
     void ClearPeds() { mPedestrianRemainLife = {}; }
     void SetPedestrianReadiness();
@@ -32,11 +31,16 @@ public:
     };
     // A waiting pedestrian counts only when the walk signal is on, or at the start of a walk.
     ClearTimes GetPedEnterExitLaneTime(int direction, int type, int lane, bool reverseLink, bool checkStart) const;
+    // Whether a vehicle that is in a lane between two times, counted from now, meets somebody there. With bReceive the lane
+    // is one of the other direction; with bCheckNew those count who are about to start.
+    bool ConflictingWithPedestrian(int tVehMin, int tVehMax, int lane, bool bReceive, bool bCheckNew) const;
+    bool newPedApproved() const; // somebody has just been let onto the crosswalk
 
     // Between two recorded moments, in percent of the way from one to the next
     PedestrianFigure GetPedestrianFigure(int type, int direction, int interpolation) const;
     PedestrianFigure GetPedestrianFigure3D(int type, int direction) const;
-    std::vector<PedestrianFigure> LinkPaintDynamic(int interpolation) const; // of everybody, for who draws them
+    std::vector<PedestrianFigure> Figures(int interpolation) const; // of everybody
+    void LinkPaintDynamic(SIM_Scene& scene, int interpolation, bool print) const;
 
     void WriteLinkHistoryRecord(TTrafHistoryManager& history, bool for3d);
     void ReadLinkHistoryRecord(const SIM_PedestrianRecord& record);
@@ -57,5 +61,11 @@ private:
     int TakeId(int type, int direction, TTrafHistoryManager& history);
     void Write3DRecords(TTrafHistoryManager& history);
 
-    const TLink& mLink;
+    double WalkSpeed() const;
+    void SetLaneTimes(const ::TLink& link, bool atExit, double curbToCurb);
+
+    SimContext& mSim;
+    const ::TLink& mLink;
 };
+
+} // namespace quillon

@@ -1,0 +1,55 @@
+#pragma once
+#include "HistoryRecords.h"
+#include <iosfwd>
+#include <optional>
+#include <vector>
+
+// The frame of a history (.hst) and of a 3D graphics file (.s3d), see docs/history-files.md: a header, a table of where the
+// slices begin, the slices, and extras. Whatever is damaged throws EInOutError.
+
+constexpr int32_t kHistoryVersion = 73; // one more when recorded with a controller interface
+constexpr int32_t kInvalidHistoryVersion = -1;
+constexpr int kMaxHistorySlices = 172800; // a day
+constexpr int64_t kHistoryRecordsOffset = 64 + 8 * kMaxHistorySlices;
+
+#pragma pack(push, 1)
+
+struct THistoryInfo {
+    int32_t netChkSum = 0;
+    int32_t QLVersion = kInvalidHistoryVersion;
+    int64_t mHistoryBytesUsed = 0;  // where the slices end
+    int32_t mHistInfoStartTime = 0; // of the first slice, in tenths of a second
+    int32_t slicesStored = 0;
+    int64_t StatOffset = 0;
+    int64_t LinkInfoOffset = 0; // in a 3D graphics file the streets
+    uint8_t histState = 0;      // 4: seeded; 8: with statistics
+    uint8_t AlignByte[3] = {};
+    struct {
+        int32_t left = 0, top = 0, right = 0, bottom = 0;
+    } extents; // these two in a 3D graphics file only
+    uint8_t metric = 0;
+    uint8_t reserved[3] = {};
+};
+
+#pragma pack(pop)
+
+static_assert(sizeof(THistoryInfo) == 64 && offsetof(THistoryInfo, histState) == 40 && offsetof(THistoryInfo, metric) == 60);
+
+THistoryInfo ReadHistoryHeader(std::istream& file); // as it stands: the caller knows its version and its network
+// Where each slice begins: in rising order, and all within the file.
+std::vector<int64_t> ReadSliceOffsets(std::istream& file, const THistoryInfo& header);
+void ReadHistoryBytes(std::istream& file, int64_t from, int64_t to, std::vector<uint8_t>& bytes);
+
+// Each takes the next record off the front of a slice's bytes, and answers none at the record that ends the slice.
+struct HistoryRecord {
+    SIM_HistoryRecordType tag;
+    int id; // of its vehicle or node
+    std::span<const uint8_t> bytes;
+};
+std::optional<HistoryRecord> TakeHistoryRecord(std::span<const uint8_t>& slice);
+
+struct GraphicsRecord {
+    int16_t type;                   // 'V', 'D' or a SceneRecordType
+    std::span<const uint8_t> bytes; // with its head
+};
+std::optional<GraphicsRecord> TakeGraphicsRecord(std::span<const uint8_t>& slice); // also of the streets

@@ -1,0 +1,57 @@
+#pragma once
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+class SIM_Scene;
+
+namespace quillon {
+
+enum eObType : uint8_t { otNone, otVeh, otSig, otAct, otToll }; // what an information box shows
+
+// All that the engine asks of its window and of the devices around it. Left alone, it is a simulation without a window.
+class ISimWindow {
+public:
+    virtual ~ISimWindow() = default;
+
+    // The map. A window that shows none is spared the scenes.
+    virtual bool ShowsMap() const { return false; }
+    virtual void UpdatePaintMap(std::unique_ptr<SIM_Scene> traffic);
+    virtual void DisplayPlayTime(int32_t /*time*/) {}
+    virtual void DisplaySpeed() {} // by TScheduler::GetSpd
+    virtual void doMapDisplay() {} // a recording has ended whose measures were asked for
+    virtual void StopDazUzor() {}  // the 3D viewer lets go of its file, which is about to be written
+
+    // Information boxes
+    virtual void UpdateChildren() {}
+    virtual bool IsChild(eObType, int /*id*/, bool /*del*/) { return false; }
+    virtual void AddInfoLine(eObType, int /*id*/) {}
+
+    // The progress of seeding and recording
+    virtual void ShowStatus(const std::string& /*caption*/, int32_t /*endTime*/) {}
+    virtual void UpdateStatus() {}
+    virtual void CloseStatus() {}
+
+    // Runs and what follows them
+    virtual void FillRunCombo() {}
+    virtual void ShowReportSetup() {}
+    virtual bool AskToDeleteRuns(const std::vector<std::filesystem::path>& /*names*/) { return false; }
+    virtual void ReleaseTrajectoryButton() {}
+    virtual bool ContinuousPlay() const { return false; }
+    virtual bool Record3d() const { return false; }
+
+    // While a video is recorded, playback advances one frame a step instead of following the clock.
+    virtual bool VideoIsRecording() const { return false; }
+    virtual int VideoFramePeriodMillis() const { return 0; }
+    virtual double VideoRecordSpeed() const { return 1; }
+    virtual void StopVideoRecord() {}
+    int32_t mCurVideoFrameTick = 0; // milliseconds of network time since the video began
+
+    virtual bool TestBoxReady(int32_t /*time*/) { return true; } // with a controller interface: the next tick is due
+    virtual uint32_t TickCount() const;                          // milliseconds; wraps round
+    virtual void Sleep(int milliseconds);
+};
+
+} // namespace quillon

@@ -1,0 +1,24 @@
+#pragma once
+#include "SimStatsUnit.h"
+#include <functional>
+#include <string>
+
+namespace quillon {
+
+// What a tick costs in fuel and emissions, by a vehicle type's table, its speed and its acceleration. The tables stand in
+// fuel_data.csv, HC_data.csv, CO_data.csv and NOX_data.csv beside the program; a missing one is logged and costs nothing.
+class TFuelInfoManager {
+public:
+    static constexpr int kTables = 7, kSpeeds = 111, kAccelerations = 23; // 0 to 110 ft/s; -11 to 11 ft/s²
+
+    void LoadInfo(const std::function<void(const std::string& kind, const std::string& message)>& log);
+    void AddFuelEmm(TVehStatInfo& sti, int tableIndex, bool isMetric) const; // tables from 1
+    uint32_t CheckSum() const;
+
+private:
+    using Table = std::array<std::array<int16_t, kAccelerations>, kSpeeds>;
+    IndexedArray<Table, 1, kTables> fuelInfo{};
+    IndexedArray<std::array<Table, 3>, 1, kTables> emmInfo{}; // HC, CO, NOx
+};
+
+} // namespace quillon

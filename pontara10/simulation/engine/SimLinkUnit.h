@@ -1,0 +1,155 @@
+#pragma once
+#include "LinkPedestrians.h"
+#include "LinkVolumes.h"
+#include "PonLinkUnit.h"
+#include "SimContext.h"
+#include "SimStatsUnit.h"
+#include "SimVehListUnit.h"
+
+namespace quillon {
+
+// In the same lane, and reaching into it from the lane to the right and from the lane to the left
+using SIM_NeighborVehArray = IndexedArray<TVehicle*, 1, 3>;
+
+// The vehicles that have just left a lane for the node: five of them, or fewer.
+class DownLaneVehicles {
+public:
+    struct Vehicle {
+        double position = 0, speed = 0; // of its rear, from the lane's entry
+        int32_t onIsland = 0;           // turns right on an island's own way
+        int32_t id = -1;
+        bool operator==(const Vehicle&) const = default;
+    };
+    void Clear() { mDownLaneVehNumber = 0; }
+    void AddDownLaneList(const Vehicle& vehicle);   // the farthest makes room
+    Vehicle GetDownLaneList(double position) const; // the nearest one beyond a position; id -1 for none
+
+private:
+    int32_t mDownLaneVehNumber = 0;
+    IndexedArray<Vehicle, 0, 4> mVehicles{};
+};
+
+struct AheadSearch {
+    int lane;
+    double minDistance, maxDistance;
+    int ignoredId;
+    TVehicle* first = nullptr; // where to begin, if not at the link's upstream end
+    bool inDirectionToRTI = false;
+    int pathId = -1;
+    double linkLength = 0; // above 0: vehicles that are still on the node's path count as ahead
+};
+
+struct BehindSearch {
+    double distance;
+    int lane;
+    int ignoredId;
+    TVehicle* first = nullptr; // where to begin, if not at the link's downstream end
+    bool onRTI = false, useDetail = false, vehBehind = false;
+};
+
+// Under which of a link's statistics a vehicle's tick is booked.
+struct StatPlace {
+    int direction;  // at the link's end, 1 to 6
+    int lastLinkId; // the approach that it came by
+    int lane;       // less than 0 while it waits to enter
+};
+
+// The traffic of a drawn link: the vehicles on its lanes from upstream to downstream, those that wait to enter, its demand,
+// its pedestrians and its statistics. It stands beside the drawn link and ends before it.
+class TLink : public TVehSortedList {
+public:
+    TLink(SimContext& context, TNode& owner, ::TLink& drawn);
+    TLink(const TLink&) = delete;
+    TLink& operator=(const TLink&) = delete;
+    void Connect(); // the terrain's call once all nodes have their traffic, and after the stored network was read anew
+
+    TCApproach& app() const { return *road.mLinkApproach; }
+    const TLane& Lane(int lane) const { return *road.mLanes[lane]; } // one of mLinkLanesNumberAtExit
+    bool HasLane(int lane) const { return lane >= 0 && lane < mLinkLanesNumberAtExit; }
+    TLink* NextLinkByDirection(int movement) const { return mNextLinks.Holds(movement) ? mNextLinks[movement] : nullptr; }
+    TLink* GetReverseLink() const { return mReverseLink; }
+
+    // Vehicles
+    void AddVehicleToLInk(int lane, TVehicle& vehicle);
+    void RemoveVehicle(int lane, TVehicle& vehicle);
+    void ClearLinkVehLists();
+    void ClearNodeLists(); // pending, approved, on the island
+    DownLaneVehicles& DownLane(int lane) { return mDownLanes.at(static_cast<std::size_t>(lane)); }
+    const DownLaneVehicles& DownLane(int lane) const { return mDownLanes.at(static_cast<std::size_t>(lane)); }
+    void ClearDownLaneList();
+    void GetLinkVehicleAhead(SIM_NeighborVehArray& found, const AheadSearch& search) const;
+    void GetVehicleBehind(SIM_NeighborVehArray& found, const BehindSearch& search) const;
+
+    bool EntryPathBeforeRTStop(int lane, int path, double distance) const;
+    double DistanceToPathCurveEntry(int lane, bool useRTExit, double distance) const {
+        return mInputLinkLength -
+               (useRTExit ? Lane(lane).mLaneExitToRTICurveEntryDist : Lane(lane).mLaneExitToCurveEntryNegativeDist) - distance;
+    }
+    double GetLinkSpeed() const { return mLinkSpeed; }
+    double GetTurnSpeed(DirectionEnum direction, int driverType) const;
+
+    // Demand
+    void SetVol();
+    void AddLinkTraffic(int interval); // a tick's arrivals, of pedestrians too; then those who wait try to enter
+    DirectionEnum DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue, int randomInterval) const {
+        return mVolumes.DiceLinkLaneEnum(fleet, origin, randomValue, randomInterval);
+    }
+
+    void UpdateLinkDetectors(TActuatedController& controller) const;
+
+    // Statistics; ticks count only while a run is recorded.
+    void BeginLinkSimulationInterval(int interval, bool bClear);
+    void BeginLinkTick(int interval);
+    void AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place);
+    // A vehicle comes onto the link, or begins to wait for it.
+    void CountVehicle(int interval, const StatPlace& place);
+    void AddLaneQueue(int interval, int lane, QueueSample sample);
+    void EndLinkTick(int interval);
+    void EndLinkSimulationInterval(int interval);
+    void DrawLinkStatics(SIM_Scene& scene, eMapDisplay display, int interval, bool print) const;
+
+    // In the files of a run
+    void WriteStats(std::ostream& file) const;
+    void ReadStats(std::istream& file, int run);
+    void AverageRuns(int runs);
+    void WriteLinkInfos(std::ostream& file) const;
+
+    // Of the drawn link: what is read for every vehicle in every tick
+    const double mInputLinkLength;
+    const int32_t mLinkNodeId, mLinkApproachId, mLinkLanesNumberAtExit;
+    const int32_t mLinkExitToNode, mDownRTIToNodeDist, mUpNodeToRTIDist, RTSplitDist;
+    const bool mExitingCircle, mBuiltOutgoingRTIsland;
+
+    ::TLink& road;
+    TNode& node; // at its downstream end
+    SimContext& sim;
+
+private:
+    double mLinkSpeed = 0;
+    IndexedArray<TLink*, LN_U_TURN, LN_RIGHT_TURN_2> mNextLinks{};
+    TLink* mReverseLink = nullptr;
+    std::vector<DownLaneVehicles> mDownLanes;
+
+public:
+    TVehSortedList mWaitingTopVehicles, mWaitingMidVehicles;
+    // At the node: waiting for a gap, let in, and turning right on an island
+    TVehInfoList mPendingVehList, mApprovedVehList, mPorkChopVehList;
+    LinkVolumes mVolumes;
+    LinkPedestrians mPedestrians;
+
+    // By movement, where the link has it; the same by the turn that led into the link; by lane
+    using StatsByMovement = IndexedArray<std::unique_ptr<TStatInfo>, LN_U_TURN, LN_RIGHT_TURN_2>;
+    StatsByMovement mDirectionsStatInfo;
+    IndexedArray<StatsByMovement, LN_LEFT_TURN, LN_RIGHT_TURN> mChangeDirectionsStatInfo;
+    IndexedArray<std::unique_ptr<TStatInfo>, 0, kMaxLanes - 1> mLanesStatInfo;
+
+private:
+    TVehSortedList& ListOf(int lane);
+    bool Arrive(int interval, eFleet fleet, int lane);
+    void TryEnterWaitingVehicles();
+    void SetLaneReferences(int interval);
+
+    std::vector<TStatInfo*> mStatistics; // all of them, in the order of the files
+};
+
+} // namespace quillon

@@ -1,0 +1,202 @@
+#pragma once
+#include "PonSSAMUnit.h"
+#include "SimCIConfig.h"
+#include "SimHistoryUnit.h"
+#include "SimNetManagerUnit.h"
+#include "SimNetworkUnit.h"
+#include "SimSchedule.h"
+
+namespace quillon {
+
+enum eSchedMode : uint8_t {
+    SCHEDULER_IDLE,
+    SCHEDULER_PLAY_REC, // simulates at the speed of playback
+    SCHEDULER_PLAY,
+    SCHEDULER_REV_PLAY,
+    SCHEDULER_RECORD // simulates as fast as it can, and counts statistics
+};
+enum eSchedState : uint8_t { SHED_STATE_SEEDING, SHED_STATE_REPORT_WHEN_DONE, SHED_STATE_STATICS_WHEN_DONE };
+enum eSeedReason : uint8_t {
+    srNoFile,
+    srFileCheckSum,
+    srVersion,
+    srNoStats,
+    srSeedDirty,
+    sr3dSeedDirty,
+    srTimeData,
+    srFileChanged
+};
+using sSeedReasons = EnumSet<eSeedReason, uint8_t>;
+enum SIM_TimeOffsetEnum : uint8_t { OFFSET_FROM_START_TIME, OFFSET_FROM_CURRENT_TIME, OFFSET_NONE_FROM_START_TIME };
+
+struct TCountInfo {
+    int32_t curTime = 0;
+    int32_t active = 0, entered = 0, exited = 0;
+    int32_t mCountInfoWaiting = 0; // to enter
+    int32_t stopped = 0;
+    int32_t enteredMin = 0, exitedMin = 0; // since NewMinCountInfo
+};
+
+// Runs a simulation: it fills the streets, records the scheduled intervals and plays them back.
+//
+//     net.LoadSNetworkFile(name);  scheduler.MakeNetwork();  scheduler.mFileIsReady = true;
+//     scheduler.StartRecordMode();
+//     while (scheduler.WorkToDo()) scheduler.DoWork();       // the window does so whenever it is idle
+//
+// A command only sets the mode; the work is done in small units by DoWork. Network and window outlive the scheduler.
+class TScheduler : public SIM_NetworkTerrain, public SimSchedule, private ITerrainHooks, private ISimInputs {
+public:
+    TScheduler(TSNetwork& a_net, ISimWindow& window);
+    ~TScheduler() override; // finishes the history files
+
+    // The network was loaded; was loaded anew with changes that the run can take; is gone; or the run's settings changed.
+    void MakeNetwork();
+    void UpdateNetwork();
+    void SetForNoFile();
+    void DirtySeedAndRun(bool bTimingData);
+    void CloseCI();
+
+    // Commands. A speed is the real milliseconds that a tick takes: 100 is real time.
+    void StartPlayMode(int tickSpd);
+    void StartReversePlayMode(int tickSpd);
+    void StartPlayAndRecordMode(int tickSpd);
+    void StartRecordMode();
+    void RecordMultiple(int runs, int firstRunIndex);
+    void SeedNetwork();
+    void StopScheduler();
+    void SeekSchedulerTime(SIM_TimeOffsetEnum reference, int32_t time_offset);
+    void Erase();
+
+    // The loop. A failure stops it with a line in the log.
+    bool WorkToDo() const { return mSchedMode != SCHEDULER_IDLE || IsSeeding(); }
+    void DoWork();
+    void SetInitialPlayTicks(); // the pace is counted from now
+
+    bool IsSeeding() const { return mSchedState.Has(SHED_STATE_SEEDING); }
+    bool IsSeedingOrRecording() const { return IsSeeding() || mSchedMode == SCHEDULER_RECORD; }
+    bool DataAvailable() const { return mHistoryManager.mHistoryManagerState.Has(ivReportReady); }
+    int GetSpd() const; // of the speed control: 0 fastest backwards, 5 at rest, 10 fastest forwards
+    int32_t GetStartHistTime() const { return mHistoryManager.HistoryStartTime(); }
+    int32_t GetEndHistTime() const { return mHistoryManager.LastSliceTime(); }
+    void SeedReason(eSeedReason reason) { sdReason += reason; }
+    void clearSeedReason() { sdReason = {}; }
+
+    bool IsRealTime() const { return mSchedulerCIConfig.mIsRealTime; }
+    bool IsCIActive() const { return mSchedulerCIConfig.mIsCIActive; }
+    int NodeCIRecordId(int node, int& type, int& map) const; // the port of a node's real controller, or 0
+
+    // Intervals
+    void LoadIntervals(bool defaults);
+    void SaveIntervals() { WriteIntervals(net); }
+    const TInterval& GetCurIntvl() const { return mScheduledIntervals[std::min(mCurSimulationInterval, mIntervalsNumber - 1)]; }
+    void BeginSchedulerSimulationInterval(bool bClear);
+    TDataAcc& DataAccess(); // made on first use
+
+    void AdvanceSimulation(bool write); // a slice, or in real time a tick; begins and ends intervals as their times come
+    void SimulateTick();
+    void SeekHistory(int32_t time); // the vehicles and signals of the first slice at or after it
+
+    // What the window shows. The interpolation is the percentage of the way from the slice before to the current one.
+    void PaintDynamic(int intrp);
+    void DrawScene(SIM_Scene& scene, int interplt, bool bPrint);
+    std::unique_ptr<SIM_Scene> MakeSchedulerScene(); // the streets
+    void MouseDown(const PointInfo& point);
+    void ClearCountInfo() { mSchedulerCountInfo = {.curTime = NetworkTime()}; }
+    void NewMinCountInfo() { mSchedulerCountInfo.enteredMin = mSchedulerCountInfo.exitedMin = 0; }
+    TCountInfo GetCountInfo();
+
+    TSNetwork& net;
+    TTrafHistoryManager mHistoryManager;
+    T3dHistoryManager m3DHistoryManager;
+    std::unique_ptr<TDataAcc> gSimDataAcc;
+    TCICOnfig mSchedulerCIConfig;
+
+    // The window sets these
+    bool mFileIsReady = false;
+    bool mToRecord3d = false;
+    bool mWriteVehTrajectoryFile = false;
+    std::filesystem::path mVideoFileName; // of a video that is asked for
+    EnumSet<eSchedState, uint8_t> mSchedState;
+
+    // and reads these.
+    eSchedMode mSchedMode = SCHEDULER_IDLE;
+    int32_t mTicksPerPlayDecaSecond = 100;
+    int32_t m_interplt = 0; // of the last paint
+    bool bRecordingMultiple = false;
+    int32_t mCurRunIndex = 0, mFirstRunIndex = 0, mMaxRunIndex = 0;
+    sSeedReasons sdReason;
+    bool IsShow = false; // a tick has been simulated
+
+private:
+    std::shared_ptr<::TSignalController> MakeController(TCNode& node) override;
+    uint32_t CheckSum() const override;
+    void LoadMapSettings() override { LoadMapSettingsFromINI(false); }
+    void FlushHistory(const TSNetwork& cleared) override;
+
+    // SimSchedulerUnit.cpp
+    void Seed();
+    void Record();
+    void Play();
+    void PlayBackwards();
+    bool WaitsForTestBox();
+    bool IsAheadOfTheClock();
+    int64_t NetworkTimeMs() const { return int64_t{NetworkTime()} * 100; }
+    int64_t PlayTargetMs();
+    bool RepaintDue() const;
+    bool ReachedEnd() const;
+    void EndPlay(bool destinationReached);
+    void EndReversePlay();
+    void EndSeeding();
+    void EndRecording();
+    bool EndRun();
+    void SetSchedMode(eSchedMode mode);
+    void SetControllersHistoryMode(bool playing);
+    void ShowStatus(const std::string& work, int32_t endTime);
+    void StopForFullDisk(const EHistoryWriteError& error);
+
+    // _Modes.cpp
+    bool IsSeeded() const { return mHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED); }
+    bool CancelPendingVideo();
+    void RefuseVideo(const std::string& reason);
+    void StartPacedMode(int tickSpd);
+    bool NeedsReseeding();
+    void ReplaySeeding();
+    void SeekTo(int32_t time);
+    bool PrepareToRecord();
+    void SetTime(int32_t time);
+    void RestartHistories();
+    void OpenHistoriesForRun();
+    void CloseHistories();
+    void SetHistoriesReadOnly(bool readOnly);
+    void CopyStateTo3d() { m3DHistoryManager.mHistoryManagerState = mHistoryManager.mHistoryManagerState; }
+
+    // _Tick.cpp
+    void StartIntervalAtTime();
+    void EndSchedulerSimulationInterval();
+    void SimulateHistorySlice(bool write);
+    void SimulateHistoryStep(bool write);
+    void UpdateVehicleEntriesExits();
+    void AddTraffic();
+
+    // _History.cpp
+    void WriteSlices(bool write);
+    void WriteHistorySlice(TTrafHistoryManager& history, bool is3D);
+    void PlayHistorySlice();
+    void PlayRecord(const HistoryRecord& record);
+    bool OpenTrajectoryFile();
+    void WriteTrajectoryStep();
+    void WriteTrajectoryVehicle(const TVehicle& vehicle);
+    void CloseTrajectoryRecording();
+
+    ISimWindow& window;
+    SSAM_File mSSAM_File;
+    bool mVehTrajectoryFileOpened = false;
+    TCountInfo mSchedulerCountInfo;
+    uint32_t mPlayInitialTicks = 0;       // the pace's origin by the clock
+    int64_t mPlayInitialNetworkTicks = 0; // and in milliseconds of network time
+    uint32_t mLastPaintTicks = 0;
+    int32_t mPlayRecDestTime = 0;
+    bool mPlaybackFailed = false;
+};
+
+} // namespace quillon

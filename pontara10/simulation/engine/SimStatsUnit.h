@@ -1,0 +1,126 @@
+#pragma once
+#include "IndexedArray.h"
+#include "SimUnits.h"
+#include <iosfwd>
+#include <memory>
+#include <vector>
+
+// The measures of effectiveness of a run. Times are ticks, distances the simulation's unit.
+namespace quillon {
+
+enum eMapDisplay : uint8_t { mdNormal, mdDelay, mdStopDelay, mdStops, mdSpeed, mdFuel, mdQueue, mdBackLog, mdQueueLength };
+
+// What a vehicle tells of one tick.
+struct TVehStatInfo {
+    double tickVehCurSpeed = 0, tickVehMaxSpeed = 0, tickMovedDistance = 0, tickVehAccel = 0;
+    int32_t tickVehType = 0;
+    bool tickWaitToEnter = false, tickExitLink = false, tickJustEntered = false, tickExitNet = false, tickAddStop = false;
+    double tickFuel = 0, tickHC = 0, tickCO = 0, tickNOX = 0; // the link fills these
+};
+
+// A vehicle that stands in a lane's queue.
+struct QueueSample {
+    double frontToLinkEnd, vehicleLength;
+};
+
+struct VehicleCounts {
+    int waiting = 0, onLink = 0;
+};
+
+#pragma pack(push, 4)
+
+// Of one movement or lane in one interval; history files hold it as it stands.
+struct TIntvlStatInfo {
+    void ClearIntvlStatInfo();
+    void ReadIntvlStatInfo(std::istream& file);
+    void WriteIntvlStatInfo(std::ostream& file) const;
+    int ServedVehs() const { return mExitedVehsNumber + mCurVehsNumber; }
+
+    // While the interval runs
+    void CarryVehicleCounts(const TIntvlStatInfo* prev);
+    void CountVehicle(bool bEnterWaiting);
+    void BeginTickFlags() { upBlockNow = stBlockNow = occupiedNow = false; }
+    void AddVehStatInfo(const TVehStatInfo& sti, const MotionConstants& motion);
+    void AddQueue(QueueSample sample, const MotionConstants& motion);
+    void EndTickCounts();
+    void CloseInterval(VehicleCounts counts);
+
+    void AccumulateInterval(const TIntvlStatInfo& iv, bool bFirst);    // intervals into their run
+    void AddIntvlStatInfo(const TIntvlStatInfo& other, bool bAddExit); // movements or lanes into a total
+    void AddForAverage(const TIntvlStatInfo& other);                   // runs into their total
+    void DivideIntvlStatInfo(int n);
+    void MakeNetCounts(); // only those count who enter or leave the network
+
+    int32_t mInitVehsNumber = 0, mCurVehsNumber = 0;
+    int32_t mInitWaitingToEnterVehsNumber = 0, mWaitingToEnterVehsNumber = 0;
+    int32_t mEnteredVehsNumber = 0, mExitedVehsNumber = 0, mEnteredNetVehNumber = 0, mExitedNetVehNumber = 0;
+    int32_t mServedVehsNumber = 0;
+    double mIntvlDist = 0, mIntvlTime = 0, mIntvlOnLinkTime = 0;
+    double mIntvlMaxSpeedDelay = 0, mIntvlWaitToEnterDelay = 0, mIntvlStopDelay = 0;
+    int32_t stops = 0;
+    double fuel = 0;                // ten million a gallon
+    double HC = 0, CO = 0, NOx = 0; // ten thousand a gram
+    int32_t mIntvlStatInfoTimeCounted = 0;
+    int32_t linkDist = 0, linkDistPlus = 0;                    // without and with the way through the node upstream
+    int32_t maxQueue120 = 0, numQueue120 = 0, sumQueue120 = 0; // of the longest queue of every two minutes
+    double sumQueueSq120 = 0;
+    int32_t maxQueue = 0;
+    int32_t upBlock = 0, storeDist = 0, storeBlock = 0; // ticks in which a queue blocks the link's entry, or its bay
+    uint8_t upBlockNow = 0, stBlockNow = 0, reserved1[2] = {};
+    double upstreamVol = 0;
+    uint8_t upExternal = 0, reserved2[3] = {};
+    double inputVol = 0, storeVol = 0, storePenalty = 0, upPenalty = 0;
+    int32_t timeOccupied = 0;
+    uint8_t occupiedNow = 0, reserved3[3] = {};
+};
+
+#pragma pack(pop)
+
+static_assert(sizeof(TIntvlStatInfo) == 224 && offsetof(TIntvlStatInfo, fuel) == 88);
+static_assert(offsetof(TIntvlStatInfo, sumQueueSq120) == 144 && offsetof(TIntvlStatInfo, upstreamVol) == 172);
+static_assert(offsetof(TIntvlStatInfo, inputVol) == 184 && offsetof(TIntvlStatInfo, occupiedNow) == 220);
+
+// The intervals of a run and their sum; for a report of several runs also each run, and then their average. An interval
+// outside 0 to 20 or a run outside 1 to 200 is a RangeError.
+class TStatInfo {
+public:
+    void Clear();
+
+    void BeginStatInfoInterval(int interval);
+    void IncrementVehicleNumber(int interval, bool bEnterWaiting) { Record(interval).CountVehicle(bEnterWaiting); }
+    void BeginStatInfoTick(int interval) { Record(interval).BeginTickFlags(); }
+    void AddStatInfoQueue(int interval, QueueSample sample, const MotionConstants& motion) {
+        Record(interval).AddQueue(sample, motion);
+    }
+    void EndStatInfoTick(int interval) { Record(interval).EndTickCounts(); }
+    void AddCurIntervalStatInfo(int interval, bool bFirst, VehicleCounts counts); // ends it; the first recorded starts the sum
+
+    // For reports
+    void SetLinkDistPlus(double ldp);
+    void MakeNet();
+    void AddStatInfo(const TStatInfo& si2, bool bAddExit, int runs);
+    void AverageRuns(int nRuns);
+    // The sum for an interval that lies outside the run; zeros for one that was left out.
+    const TIntvlStatInfo& GetInterval(int iv) const;
+    const TStatInfo& GetRun(int run) const; // an empty one when it was not read
+
+    void WriteStatInfo(std::ostream& file) const;
+    void ReadStatInfo(std::istream& file, int run); // run 0 into this one itself; EInOutError for what is damaged
+
+    TIntvlStatInfo& Record(int interval) { // made on demand, and then stays where it is
+        auto& record = mIntvlStatInfoArray[interval];
+        if (!record) record = std::make_unique<TIntvlStatInfo>();
+        return *record;
+    }
+
+    int32_t mStatInfoMaxIntvl = 0;
+    IndexedArray<std::unique_ptr<TIntvlStatInfo>, 0, kMaxIntervals - 1> mIntvlStatInfoArray;
+    TIntvlStatInfo mStatInfoSum;
+
+private:
+    TStatInfo& Run(int run);
+
+    std::vector<std::unique_ptr<TStatInfo>> runStats; // from run 1 on
+};
+
+} // namespace quillon
