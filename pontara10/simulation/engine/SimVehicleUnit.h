@@ -1,0 +1,327 @@
+#pragma once
+#include "SimLaneChangeTable.h"
+#include "SimLinkUnit.h"
+#include <array>
+
+class SIM_SignalsBox;
+
+namespace quillon {
+
+// The numbers are in history files.
+enum eVehFlags : uint8_t {
+    VF_LEFT_SIG,
+    VF_RIGHT_SIG,
+    VF_WAIT_SNEAK, // a permitted left turn waits inside the node for the end of the green
+    VF_APPROVED_0, // the island's way that it is on
+    VF_APPROVED_1,
+    VF_APPROVED_2,
+    VF_APPROVED_3,
+    VF_COND_APPROVED_0, // was approved, and somebody now crosses its path: goes on, ready to stop
+    VF_COND_APPROVED_1,
+    VF_COND_APPROVED_2,
+    VF_COND_APPROVED_3,
+    VF_LN_QUEUE,
+    VF_MERGE_LEFT,
+    VF_MERGE_RIGHT,
+    VF_LC_MAND,  // the change that it wants is mandatory
+    VF_LC_ANTIC, // ... is for the sake of its route
+    VF_LANE_CALCED,
+    VF_BREAK,
+    VF_19,
+    VF_20,
+    VF_21,
+    VF_22,
+    VF_23,
+    VF_24,
+    VF_25,
+};
+using sVehFlags = EnumSet<eVehFlags>;
+
+constexpr int kApprovalSteps = 3;         // nodes ahead that can approve a vehicle
+constexpr int kWatchedSteps = 4;          // links ahead on which it knows its leaders
+constexpr double kFarthest = 134217727.0; // along a link
+
+// Where a vehicle stands as seen from a link of its route, and the lane and path by which it will enter that.
+struct RoutePosition {
+    TLink* link = nullptr; // none: the route has ended before
+    const TNodePathCurve* curve = nullptr;
+    double dist = 0; // from the lane's entry, negative before it
+    int lane = 0;
+    int nodePath = -1;
+};
+
+// Ticks from now, a little widened, in which a vehicle is on a crosswalk
+struct CrossingTimes {
+    int enter_time = -1, exit_time = -1;
+    int lane_id = 0;
+};
+
+// What the box of information shows of a vehicle
+struct TVehStat {
+    std::array<bool, 4> bApproved{};
+    double dist = 0; // to the stop line: feet, or tenths of a metre
+    int32_t driverType = 0, vehType = 0, payment = 0;
+    int32_t lane = 0, mDestLane = 0;
+    int32_t node = 0, upNode = 0;
+    double mVehSpeed = 0, mVehAccel = 0;
+    sVehFlags mVehFlags;
+    ByRouteStep<DirectionEnum> turns_array{};
+};
+
+// A vehicle with its driver. Lengths are tenths of a foot or centimetres, speeds those a second, accelerations the speed
+// gained in a tick of 0.1 s. Lane 0 is the leftmost.
+//
+//            link of step 1                    node                 link of step 2
+//     0 ----------------------- stop bar ~~~ node path ~~~ 0 -----------------------
+//        mVehLinkDistance >= 0               < 0: it is on the next link already
+//
+// A tick has two phases. Every vehicle computes its `mNew...` fields from what the others were at the start (Simulate); then
+// all take them over (MoveToNewPos). Nobody enters a node without its approval, for which vehicles line up in UpdateGapTimes.
+class TVehicle {
+public:
+    TVehicle(SimContext& context, int id); // a blank one: `create` starts it, or playback fills it from records
+    TVehicle(const TVehicle&) = delete;
+    TVehicle& operator=(const TVehicle&) = delete;
+
+    // ---- Life ----
+    // Arrives at a link, to wait at its top or mid-block; LN_NONE has the first turn diced.
+    void create(TLink& link, int a_lane, Speed a_speed, Distance dist, DirectionEnum direction, eFleet fl);
+    bool JustEntered() const { return mPrevNodeId == 0 || mPrevLaneId < 0; }
+    bool IsOnLane() const { return mCurNodeId != 0 && mCurLaneId >= 0; }
+    void AddToLink();
+    void RemoveFromLink();
+    bool TryToEnter(bool traffic); // `traffic`: others wait behind it
+    void computeInternals();       // what a history doesn't keep, so that it can drive on
+
+    // ---- The tick, in its order ----
+    void UpdateGapTimes(int route_step); // finds its leaders, and lines up at the nodes from this step on
+    void AddToDownLaneList();
+    void Simulate();
+    void MoveToNewPos();
+
+    // ---- Route ----
+    DirectionEnum RouteDirection(int turn) const {
+        return IsTurn(mVehRouteDirections[turn]) ? mVehRouteDirections[turn] : LN_THRU;
+    }
+    enum class Moment { Now, EndOfTick };
+    // `d_lane` supposes it so many lanes further right. A route that no lane allows stops the scheduler.
+    inline RoutePosition GetRouteLinkPosition(int route_step, Moment moment = Moment::Now, int d_lane = 0) const;
+    const TNodePathCurve* GetUpCurve(int veh_route_step) const { return GetRouteLinkPosition(veh_route_step).curve; }
+    int GetDownCurveDist() const; // the length of the path through the next node
+    double Lateral() const { return mCurLaneId + mVehLaneOffset; }
+    int HeadedLane() const { return mLaneChangeTime10 > 0 ? mCurLaneId + 1 : mCurLaneId; }
+    double Rear() const { return mVehLinkDistance - mVehLength; }
+
+    // ---- The node path by which it entered its lane; it keeps that until it changes lanes ----
+    const TNodePathCurve* CurNodePath() const { return mCurNodePath; }
+    int CurNodePathNodeId() const { return mCurNodePath ? mCurNodePath->mPathNodeId : 0; }
+    int CurNodePathSourceAppId() const { return mCurNodePath->mSourceApproachId; }
+    DirectionEnum CurNodePathDirection() const { return mCurNodePath->mCurveDirection; }
+    int CurNodePathPercCleared() const;
+
+    // ---- Right-turn islands ----
+    bool OnRTIPathLane() const { return mIslandPath != nullptr; }
+    bool VehOnRTI(double dist) const { return mIslandPath && mIslandPath->mRTLaneStopFromLaneEntry > dist; }
+    bool IsOnIsland() const { return VehOnRTI(mVehLinkDistance); }
+    bool InDirectionToRTI(int route_step) const { return route_step == 0 ? OnRTIPathLane() : mIslandSteps[route_step]; }
+    bool BeforeRTIStopZone() const;
+
+    // ---- Approvals, of the steps 0 to 3 ----
+    bool RouteStepIsApproved(int route_step) const { return HasStepFlag(mVehFlags, VF_APPROVED_0, route_step); }
+    bool RouteStepIsCondApproved(int route_step) const { return HasStepFlag(mVehFlags, VF_COND_APPROVED_0, route_step); }
+    bool NewRouteStepIsApproved(int step) const { return HasStepFlag(mNewVehFlags, VF_APPROVED_0, step); }
+    bool NewRouteStepIsCondApproved(int step) const { return HasStepFlag(mNewVehFlags, VF_COND_APPROVED_0, step); }
+    // False without room beyond the node. It lines up at once at the nodes that follow: lists of links may grow.
+    bool ApproveVeh(int veh_route_step);
+    void CondApproveVeh(int veh_route_step);
+    void UnApprove(int veh_route_step); // and all later steps
+    bool HasRoomDownstream(int step);   // it would not have to stop inside the node
+
+    // ---- Speeds and times ----
+    // For the end of this tick: following a target that moves, or stopping at one that stands. Below 0 for one behind it.
+    double MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) const;
+    double MaxSpeedToStop(double dist) const { return MaxSpeedToTarget(Speed{0}, Distance{dist}); }
+    double getYellowStopDist10(double spd) const;
+    double MinStopDist10(double spd) const;
+    int TravelTimeTo(Speed target, Distance dist) const; // ticks
+    enum class Crosswalk { AtEntry, AtExit };            // of the node
+    enum class Place { BeforeNode, InNode };
+    CrossingTimes GetPassPedCrossingTimes(Crosswalk crosswalk, Place place, int veh_route_step) const;
+
+    // ---- Neighbours and gaps ----
+    enum class Entering { ChangingLanes, OnIsland, AddingTraffic };
+    bool CanEnterLink(int lane, double max_deceleration, Entering entering);
+    struct FrontSearch {
+        const TLink* LookLink = nullptr;
+        int SourceVehLaneId = 0, TargetLaneId = 0;
+        double SourceLinkDist = 0;
+        bool InDirectionRTI = false, OnRTI = false;
+    };
+    TVehicle* GetVehInFront(const FrontSearch& search) const;
+    struct Subject { // who looks for neighbours
+        int lane = 0;
+        double lane_offset = 0, lane_change_time = 0;
+        bool use_detail = true, veh_behind = false;
+    };
+    // Takes a free slot if it overlaps the subject's lane; true when that is the slot of the same lane.
+    bool SetVehAsNeighbor(SIM_NeighborVehArray& neighbor_vehs, const Subject& subject);
+
+    // ---- History ----
+    void SaveCurVehPositionToPrevious(); // at the start of a slice, when those who have left are freed
+    void WriteVehHistoryRecord(TTrafHistoryManager& hist) const;
+    // Takes a link or a position record. False for one that doesn't fit the network; the vehicle is then of no use.
+    bool ReadVehHistoryRecord(SIM_HistoryRecordType tag, std::span<const uint8_t> ptr);
+    bool GetVehicle3DRecord(TVehicle3D& record) const; // false when it can't be drawn
+    // Feet or metres, and seconds
+    float GetUnitVehLength() const;
+    float GetUnitVehWidth() const;
+    float GetUnitVehSpeed() const;
+    float GetUnitVehAccel() const;
+
+    // ---- Drawing, at a percentage of the way from the start of the slice to now ----
+    bool CanBeDrawn(int interplt) const;
+    struct VehLine {
+        LineInfoF line; // from the rear axle to the front axle
+        DirectionEnum colourClass = LN_NONE;
+    };
+    VehLine GetVehLine(int interplt) const;
+    TDrawInfo GetDrawInfo(int interplt, bool prn) const;
+    void draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash) const;
+    bool PtOnVehicle(int interplt, const PointInfo& pt) const;
+    TVehStat GetVehStat() const;
+
+    // What others read of it in every tick comes first.
+    TVehicle *mNextVeh = nullptr, *mPrevVeh = nullptr; // in its link's list: downstream, upstream
+    double mVehLinkDistance = 0;                       // of its front
+    double mVehSpeed = 0;
+    double mVehLaneOffset = 0; // 0 to 1 lanes to the right of mCurLaneId, while it changes
+    int32_t mCurLaneId = kWaitingTopLane;
+    int32_t mVehLength = 0;
+    sVehFlags mVehFlags;
+    uint16_t mVehicleId = 0;
+    const TNodePathCurve* mIslandPath = nullptr; // its node path, if that goes round an island
+    double mLaneChangeTime10 = 0;                // ticks done; above 0 to the right, below 0 to the left
+    int32_t mCurNodeId = 0, mCurLinkId = 0;      // node 0: it has left the network
+    int32_t mVehNodePathId = -1;
+    int32_t mDestLanesChoiceIndex = 0; // on the next link, from the leftmost lane that it may reach
+    int32_t mDriverType = 0, mVehicleType = 0;
+    int32_t mHWFactor = 100;          // percent of the driver's headways
+    int32_t mCurLaneDirIndStatus = 0; // which lamp of its lane's signal head decides
+
+    int32_t mNewNodeId = 0, mNewLinkId = 0, mNewLaneId = 0, mNewNodePathId = -1;
+    sVehFlags mNewVehFlags;
+    int32_t mOptionalLaneChangeTimer = 0; // ticks until it may change lanes to pass
+    double mNewLinkDistance = 0, mNewLaneOffset = 0, mNewVehSpeed = 0;
+    double mMaxVehSpeed = 0; // had nothing held it up; only while recording
+    bool mStopped = false, mOLC_Requested = false;
+    bool mWait_RT_Stopbar = false, mHas_Made_RT_Stop = false, mRTI_Approve_No_Conflict = false; // at an island's stop line
+
+    IndexedArray<int32_t, 1, kWatchedSteps> mTimeToStopBar{};
+    IndexedArray<double, 1, kWatchedSteps> mDistToStopBar{};
+    IndexedArray<SIM_NeighborVehArray, 1, kWatchedSteps> mRouteNeighborVehs{}; // its leaders in this tick
+    ByRouteStep<DirectionEnum> mVehRouteDirections{};
+    ByRouteStep<bool> mIslandSteps{};
+    ByRouteStep<TLink*> mVehRouteLinks{};
+    ByRouteStep<double> mVehRouteLinksSpeed{}, mVehRouteTurnSpeed{}; // that this driver wants; at least 1
+    LaneChangeTable mRouteChangeLaneDistances;
+    double mOrigTurnSpeed = 1; // of the node path that it is on
+    double mDistToZero = 0;    // from the start of that path to the lane's entry
+
+    // The link that it left last
+    TLink* mPrevLink = nullptr;
+    int32_t mLastNodeId = 0, mLastLinkId = 0, mLastApproachId = 0;
+    int32_t mLastLaneId = -1, mLastMinDestLaneId = -1, mLastMaxDestLaneId = -1;
+    DirectionEnum mLastDir = LN_NONE;
+
+    const SIM_SignalsBox* mLastPCSignalBox = nullptr;
+    int32_t mVehCreateTime = 0;
+    int32_t mGreenReact = 0; // since when it waits to enter
+    int32_t mSneakWaitRedTimeCounter = 0;
+    int32_t mPayment = 1;
+
+    // At the start of the slice; node 0: it was not there yet
+    int32_t mPrevNodeId = 0, mPrevLinkId = 0, mPrevLaneId = 0, mPrevDestLanesChoiceIndex = 0, mPrevCurveId = -1;
+    DirectionEnum mPrevRouteDirection = LN_NONE;
+    double mPrevDistance10 = 0, mPrevLaneOffset = 0, mPrevVehSpeed = 0;
+
+private:
+    // Algorithms of its own, each in its file
+    friend class RouteStepSpeed;
+    friend class LaneChange;
+    friend class LaneGapSearch;
+    friend class NeighbourYield;
+
+    static bool HasStepFlag(sVehFlags flags, eVehFlags ofStep0, int step) {
+        return step <= kApprovalSteps && flags.Has(static_cast<eVehFlags>(ofStep0 + step));
+    }
+    TLink& Link() const { return *mVehRouteLinks[1]; } // while it drives
+    TLink* FindLink(int node, int approach) const;     // in playback too
+    void TakeNodePath(int nodePath, const TLink& link);
+
+    // Life
+    int NewOptionalLaneChangeTimer() const;
+    void SetRouteLink(int step);
+    void DiceRouteDirection(int step);
+    void SetRouteSpeeds();
+    void KeepStateAsNew();
+    bool LaneReachableAtDist(int lane, bool useThird, double dist) const;
+    bool TryEntryLane(int lane, int headwayBonus);
+    void EnterNodePath();
+    void RememberLinkLeft();
+    void AddTickStatistics(int interval, bool left, bool entering, bool waiting);
+    void CountOnNextLink(int interval) const;
+
+    // Route
+    RoutePosition TraceRoute(int step, double dist, int laneOffset) const;
+    enum class LaneChoice { ByRoute, ByCount };
+    void ChooseDestLane(LaneChoice choice);
+    int NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_lane_id, int max_dest_lane_id); // -1: refused
+    using LaneCounts = IndexedArray<int, 0, kMaxLanes>;
+    struct CountedStretch {
+        int step, leftLane, rightLane;
+        double near, far;
+    };
+    void CountVehiclesByDestLane(LaneCounts& counts, CountedStretch stretch) const; // slow ones weigh more
+    void CalcDistTimeToStopBar(int step, int lane, double dist);
+    int TicksToStopBar(int step, Speed from, Distance dist) const;
+
+    // Approvals
+    void WithdrawApprovals(sVehFlags& flags, int step);
+    bool FitsIntoLane(const RoutePosition& next, int lane, int ahead, double need, double extra, double& space);
+    void FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree);
+    void LineUp(int step, TLink& link, bool toIsland);
+    void CheckLeadersApproval(int step, double point);
+    void FindSideNeighbours(SIM_NeighborVehArray& slots, int lane, bool toIsland) const;
+    void ReportPathPercCleared() const;
+    void ReportNodePathTime(int step) const;
+    void ClearReadyPedestriansOnPath() const;
+    void ClearReadyPedestriansAhead(int step) const;
+    void HoldBackPedestrians(TLink& source, DirectionEnum direction, Place place, int step) const;
+
+    // Speed
+    double SpeedForRouteStep(int step, double reachable);
+    double LookAheadDist() const;
+    double StopWithinSpeed(double dist) const;
+    double DecelEnvelopeSpeed(Distance dist, Speed target) const;
+    double FollowSpeed(const TVehicle& leader, double ownPosition) const; // on the leader's link
+    double UnconstrainedSpeed() const;
+    bool IsInQueue() const;
+
+    // Lanes
+    void AdvanceLaneChange();
+    int MandatoryLaneDecision(int remaining) const; // -1 to the left, 0 stay, 1 to the right
+    static double ClearDistanceAhead(const TVehicle& vehicle, int depth, double limit);
+
+    const TNodePathCurve* mCurNodePath = nullptr;
+    SimContext& sim;
+    const TVehicleTypes& types;
+    const MotionConstants& motion;
+};
+
+inline RoutePosition TVehicle::GetRouteLinkPosition(int route_step, Moment moment, int d_lane) const {
+    const double dist = moment == Moment::Now ? mVehLinkDistance : mNewLinkDistance;
+    if (route_step != 1) return TraceRoute(route_step, dist, d_lane);
+    return {.link = mVehRouteLinks[1], .curve = mCurNodePath, .dist = dist, .lane = mCurLaneId, .nodePath = mVehNodePathId};
+}
+
+} // namespace quillon
