@@ -1,5 +1,5 @@
 #include "Geography.h"
-#include "PonGrapHelpUnit.h"
+#include "Wrapping.h"
 #include <cmath>
 #include <numbers>
 

@@ -1,5 +1,5 @@
 #include "PonReportRows.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 
 void SIM_ReportRows::Clear() {
     mRowStrings.fill({});

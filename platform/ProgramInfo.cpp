@@ -1,6 +1,6 @@
 #include "ProgramInfo.h"
 #include "Folders.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 
 std::string GetUserGuideUrl() {
     const std::string address = Settings().ReadString("UserGuide", "Address");

@@ -1,5 +1,6 @@
 #include "CommonExceptionsFrm.h"
 #include "StoredText.h"
+#include "SuiteApplication.h"
 #include <QClipboard>
 #include <QFontDatabase>
 #include <QGuiApplication>
@@ -16,8 +17,9 @@ constexpr double kStepGrowth = 1.7;
 } // namespace
 
 TfrmExceptionForm::TfrmExceptionForm(const TPontaraException& exception, TExceptionLevel level, QWidget* parent)
-    : QDialog(parent), details(new QPlainTextEdit), ok(new QPushButton(" Ok  ")), exit(new QPushButton("Exit Pontara")),
-      copy(new QPushButton("Copy Error")), more(new QPushButton("Show Details  ")) {
+    : SuiteDialog(parent), details(new QPlainTextEdit), ok(new QPushButton(" Ok  ")),
+      exit(new QPushButton("Exit " + ShownText(ThisProgram().name))), copy(new QPushButton("Copy Error")),
+      more(new QPushButton("Show Details  ")) {
     setWindowTitle("Unexpected Error");
     setMinimumSize(kWidth, kFoldedHeight);
     setMaximumHeight(kUnfoldedHeight);
@@ -27,7 +29,7 @@ TfrmExceptionForm::TfrmExceptionForm(const TPontaraException& exception, TExcept
     auto* icon = new QLabel;
     icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxCritical).pixmap(32, 32));
     auto* first = new QLabel(grave ? "An unexpected error has occured. Please save your " : "An unexpected error has occured.");
-    auto* second = new QLabel(grave ? "work and restart Pontara. " : "");
+    auto* second = new QLabel(grave ? "work and restart " + ShownText(ThisProgram().name) + ". " : QString());
     auto* texts = new QVBoxLayout;
     texts->setSpacing(2);
     texts->addWidget(first);

@@ -1,6 +1,6 @@
 #pragma once
 #include "CommonExceptionsUnit.h"
-#include <QDialog>
+#include "SuiteDialog.h"
 #include <QTimer>
 
 class QLabel;
@@ -8,7 +8,7 @@ class QPlainTextEdit;
 class QPushButton;
 
 // "Unexpected Error": says that something went wrong, and unfolds to the details on demand.
-class TfrmExceptionForm : public QDialog {
+class TfrmExceptionForm : public SuiteDialog {
     Q_OBJECT
 public:
     TfrmExceptionForm(const TPontaraException& exception, TExceptionLevel level, QWidget* parent = nullptr);

@@ -1,17 +1,17 @@
 #include "FormPosition.h"
-#include "Folders.h"
+#include "IniFile.h"
+#include "SuiteApplication.h"
 #include <QApplication>
 #include <QScreen>
 #include <QWidget>
 
 namespace {
 enum State { Normal, Minimized, Maximized };
-constexpr const char* kMainWindow = "Position60"; // fills the screen until its user decides otherwise
 } // namespace
 
 void SaveFormPosition(const QWidget& window, const std::string& section) {
     const State state = window.isMinimized() ? Minimized : window.isMaximized() ? Maximized : Normal;
-    IniFile& settings = Settings();
+    IniFile& settings = ProgramSettings();
     IniFile::Batch batch(settings);
     settings.WriteInteger(section, "State", state);
     if (state != Normal) return;
@@ -29,9 +29,9 @@ static void Keep(int& position, int& length, int desktop) {
     length = std::min(length, desktop);
 }
 
-void LoadFormPosition(QWidget& window, const std::string& section) {
-    const IniFile& settings = Settings();
-    const int state = settings.ReadInteger(section, "State", section == kMainWindow ? Maximized : Normal);
+void LoadFormPosition(QWidget& window, const std::string& section, FirstSize first) {
+    const IniFile& settings = ProgramSettings();
+    const int state = settings.ReadInteger(section, "State", first == FirstSize::Maximized ? Maximized : Normal);
     if (state == Maximized) window.setWindowState(Qt::WindowMaximized);
     if (state == Minimized) window.setWindowState(Qt::WindowMinimized);
     if (state != Normal) return;

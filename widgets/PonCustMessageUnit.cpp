@@ -27,7 +27,7 @@ TypeLook LookOf(MessageType type) {
 
 } // namespace
 
-TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : QDialog(parent), buttons(prompt.buttons) {
+TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : SuiteDialog(parent), buttons(prompt.buttons) {
     const TypeLook look = LookOf(prompt.type);
     setWindowTitle(!prompt.caption.empty() ? ShownText(prompt.caption)
                    : *look.caption         ? look.caption

@@ -1,12 +1,12 @@
 #pragma once
 #include "Prompts.h"
-#include <QDialog>
+#include "SuiteDialog.h"
 
 class QCheckBox;
 
 // A message with its buttons and, when asked for, the box "Do not ask again.". Esc and the close box press the cancel
 // button; exec answers the button's result.
-class TMessageForm : public QDialog {
+class TMessageForm : public SuiteDialog {
     Q_OBJECT
 public:
     explicit TMessageForm(const MessagePrompt& prompt, QWidget* parent = nullptr);

@@ -4,10 +4,8 @@
 #include <QVBoxLayout>
 
 TProgressWindow::TProgressWindow(QWidget* owner)
-    : QDialog(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint) {
+    : SuiteDialog(owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint) {
     auto* rows = new QVBoxLayout(this);
-    rows->setContentsMargins(16, 14, 16, 14);
-    rows->setSpacing(8);
     rows->setSizeConstraint(QLayout::SetFixedSize);
     const auto bar = [] {
         auto* gauge = new QProgressBar;

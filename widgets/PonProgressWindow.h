@@ -1,12 +1,12 @@
 #pragma once
 #include "Progress.h"
-#include <QDialog>
+#include "SuiteDialog.h"
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
 
 // Shows long work that runs on the main thread and is asked by it whether to go on. Its owner takes no input meanwhile.
-class TProgressWindow : public QDialog, public IProgress {
+class TProgressWindow : public SuiteDialog, public IProgress {
     Q_OBJECT
 public:
     explicit TProgressWindow(QWidget* owner);

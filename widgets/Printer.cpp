@@ -3,6 +3,7 @@
 #include "Prompts.h"
 #include "RegionalFormats.h"
 #include "StoredText.h"
+#include "SuiteApplication.h"
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QSaveFile>
@@ -50,7 +51,7 @@ public:
         writer->setResolution(PrinterChoice::dotsPerInch);
         writer->setPageLayout(choice.page);
         writer->setTitle(title);
-        writer->setCreator("Pontara 10");
+        writer->setCreator(QString::fromStdString(ThisProgram().title));
         if (!painter.begin(writer.get())) Fail();
     }
     ~PdfJob() override {

@@ -1,6 +1,6 @@
 #include "Printer.h"
+#include "SuiteDialog.h"
 #include <QComboBox>
-#include <QDialog>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QRadioButton>
@@ -12,10 +12,10 @@ constexpr QPageSize::PageSizeId kSheets[] = {QPageSize::Letter, QPageSize::Legal
                                              QPageSize::AnsiD,  QPageSize::AnsiE, QPageSize::A4,      QPageSize::A3,
                                              QPageSize::A2,     QPageSize::A1,    QPageSize::A0};
 
-class PrinterSetup : public QDialog {
+class PrinterSetup : public SuiteDialog {
 public:
     PrinterSetup(QWidget* owner, const PrinterChoice& choice)
-        : QDialog(owner), printer(new QComboBox), paper(new QComboBox), portrait(new QRadioButton("&Portrait")),
+        : SuiteDialog(owner), printer(new QComboBox), paper(new QComboBox), portrait(new QRadioButton("&Portrait")),
           landscape(new QRadioButton("&Landscape")) {
         setWindowTitle("Print Setup");
         for (const QString& name : QPrinterInfo::availablePrinterNames()) printer->addItem(name, name);
@@ -29,7 +29,7 @@ public:
         rows->addRow("Pap&er", paper);
         rows->addRow("Orientation", portrait);
         rows->addRow("", landscape);
-        auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+        auto* buttons = OkCancelButtons("OK", "Cancel");
         rows->addRow(buttons);
         layout()->setSizeConstraint(QLayout::SetFixedSize);
         printer->setMinimumWidth(300);
@@ -37,8 +37,6 @@ public:
         FillPaper(choice.page.pageSize());
         (choice.page.orientation() == QPageLayout::Landscape ? landscape : portrait)->setChecked(true);
         connect(printer, &QComboBox::currentIndexChanged, this, [this] { FillPaper(Sheet()); });
-        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
 
     PrinterChoice Choice() const {

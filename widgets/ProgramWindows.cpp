@@ -1,9 +1,9 @@
 #include "ProgramWindows.h"
 #include "ActivityLog.h"
 #include "CommonExceptionsFrm.h"
+#include "NumberTexts.h"
 #include "PonErrorLogFrm.h"
 #include "PonErrorMemoFrm.h"
-#include "PonGrapHelpUnit.h"
 #include <QApplication>
 #include <QThread>
 

@@ -15,7 +15,7 @@ public:
     ProgramWindows& operator=(const ProgramWindows&) = delete;
 
     std::function<void()> onSaveAs, onQuit; // buttons of the activity log
-    std::function<void()> onExit;           // "Exit Pontara": has to keep the user's work before it ends the program
+    std::function<void()> onExit;           // "Exit" of the error window: has to keep the user's work before it ends the program
 
     TErrLogWnd& ActivityLog(); // made on first use
 

@@ -1,6 +1,6 @@
 #include "RangeEdit.h"
 #include "KeyCodes.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "StoredText.h"
 #include <QApplication>
 #include <QKeyEvent>

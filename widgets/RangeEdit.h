@@ -1,4 +1,5 @@
 #pragma once
+#include "NumberTexts.h"
 #include <QLineEdit>
 
 // An edit box for a number that is stored as an integer with implied decimals and held to a range. A default, where

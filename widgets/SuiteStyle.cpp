@@ -1,6 +1,7 @@
 #include "SuiteStyle.h"
 #include "RibbonScheme.h"
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QFont>
 #include <QPalette>
 #include <QProxyStyle>
@@ -11,8 +12,21 @@ class SuiteLook : public QProxyStyle {
 public:
     SuiteLook() : QProxyStyle("Fusion") {}
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* result) const override {
-        constexpr int kTooltipPause = 800; // milliseconds
+        constexpr int kTooltipPause = 800;                                     // milliseconds
+        if (hint == SH_DialogButtonLayout) return QDialogButtonBox::WinLayout; // OK before Cancel on every desktop
         return hint == SH_ToolTip_WakeUpDelay ? kTooltipPause : QProxyStyle::styleHint(hint, option, widget, result);
+    }
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        constexpr int kWindowMargin = 14, kInnerMargin = 10, kSpacing = 8;
+        switch (metric) {
+        case PM_LayoutLeftMargin:
+        case PM_LayoutTopMargin:
+        case PM_LayoutRightMargin:
+        case PM_LayoutBottomMargin: return widget && widget->isWindow() ? kWindowMargin : kInnerMargin;
+        case PM_LayoutHorizontalSpacing:
+        case PM_LayoutVerticalSpacing: return kSpacing;
+        default: return QProxyStyle::pixelMetric(metric, option, widget);
+        }
     }
 };
 

@@ -1,6 +1,6 @@
 #include "DataFields.h"
 #include "Dates.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "RegionalFormats.h"
 #include <cmath>
 

@@ -1,10 +1,11 @@
 // Combined data files: the file as a whole, the network's settings and its nodes.
 #include "PonCombinedFileUnit.h"
+#include "ClockTimes.h"
 #include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
 #include "NetworkFileFormats.h"
+#include "NumberTexts.h"
 #include "PonApproachsUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
 #include <charconv>

@@ -1,7 +1,7 @@
 // Combined data files: the lane groups. Each line is one item of a node, with a column for each movement.
+#include "NumberTexts.h"
 #include "PonApproachsUnit.h"
 #include "PonCombinedFileUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 

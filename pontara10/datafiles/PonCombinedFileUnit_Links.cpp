@@ -1,9 +1,9 @@
 // Combined data files: the links. Each line is one item of a node, with a column for each leg.
 #include "CodePageText.h"
+#include "NumberTexts.h"
 #include "PonApproachIds.h"
 #include "PonApproachsUnit.h"
 #include "PonCombinedFileUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
 
 namespace {

@@ -1,10 +1,11 @@
 // Combined data files: timing plans and their phases. A plan that several signals share stands at the first of them.
 #include "CodePageText.h"
+#include "NumberTexts.h"
 #include "PonCombinedFileUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTimePlansUnit.h"
+#include "Wrapping.h"
 
 namespace {
 

@@ -1,9 +1,10 @@
 // Data files: what a filter selects, tag lines, reading and scanning.
 #include "PonTextDataUnit.h"
+#include "ClockTimes.h"
 #include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
 #include "NetworkFileFormats.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "PonNetworkUnit.h"
 #include <chrono>
 

@@ -1,4 +1,5 @@
 // Data files: the columns of a table, and writing.
+#include "ClockTimes.h"
 #include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
 #include "PonNetworkUnit.h"

@@ -1,7 +1,7 @@
 #include "PonTextFileUnit.h"
 #include "CodePageText.h"
 #include "Errors.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "SafeFileWriter.h"
 #include <algorithm>
 #include <fstream>

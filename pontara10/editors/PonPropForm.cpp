@@ -3,6 +3,7 @@
 #include "CommonExceptionsUnit.h"
 #include "LanePictures.h"
 #include "LanePictureStrip.h"
+#include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"

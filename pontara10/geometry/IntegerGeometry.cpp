@@ -1,4 +1,6 @@
 #include "IntegerGeometry.h"
+#include "NumberTexts.h"
+#include "Wrapping.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>

@@ -1,7 +1,7 @@
 #pragma once
 #include "IndexedArray.h"
+#include "NumberTexts.h"
 #include "PaintDevice.h"
-#include "PonGrapHelpUnit.h"
 #include "PonPoints.h"
 #include <array>
 #include <cstdint>

@@ -1,4 +1,5 @@
 #include "PonMapFrm.h"
+#include "DrawnNetwork.h"
 #include "PonLinkUnit.h"
 #include "PonNodestUnit.h"
 #include "PonSignalUnit.h"
@@ -6,18 +7,16 @@
 
 TMapWnd* MapWnd = nullptr;
 
-TMapWnd::TMapWnd(IMainWindow& main) : TChildForm(main), MapPanel1(new TMapPanel6(this)), gNetworkTerrain(*main.FLoadedNetwork) {
+TMapWnd::TMapWnd(IMainWindow& main)
+    : TChildForm(main), MapPanel1(new TMapPanel6(this)), gNetworkTerrain(main.FLoadedNetwork->Drawn().AsLastDrawn()) {
     MapWnd = this;
     MapPanel1->setGeometry(rect());
-    gNetworkTerrain.LoadMapSettingsFromINI(false);
-    Net().undoMang.map = &gNetworkTerrain.settings;
     ShowStoredView();
     WirePanel();
     BuildMenus();
 }
 
 TMapWnd::~TMapWnd() {
-    Net().undoMang.map = nullptr;
     MapWnd = nullptr;
 }
 
@@ -103,11 +102,6 @@ void TMapWnd::UpdateUI() {
         imultiSels.Clear();
         Main.DoOpenPropertyForm(cwMap, 0, 0, false, fvUseCurrent);
     }
-    if (replaced) {
-        gNetworkTerrain.SetNet(net);
-        gNetworkTerrain.LoadMapSettingsFromINI(false);
-    }
-    if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS})) terrainIsStale = true;
     if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_NET_SETTINGS,
                         NET_CHANGED_MAP_SETTINGS, NET_CHANGED_UNITS, NET_CHANGED_BMP}))
         InvalidateMapScenes(true, true);

@@ -1,7 +1,6 @@
 #pragma once
 #include "Backgrounds.h"
 #include "Event.h"
-#include "MapDiagrams.h"
 #include "PonMainWindow.h"
 #include "PonMapPanelUnit.h"
 #include "PonNetworkSUnit.h"
@@ -83,7 +82,7 @@ public:
     void MoveVolumeDiagramClick() { StartAtNode(lsMoveVolDiagram); }
 
     TMapPanel6* const MapPanel1;
-    SIM_NetworkTerrain gNetworkTerrain;
+    SIM_NetworkTerrain& gNetworkTerrain; // the network's, as the map shows it
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -182,10 +181,9 @@ private:
     int mInitialMouseLinkStation = 0;
     double mNewNameRelStation = 0, mNewVolDiagramRelStation = 0;
 
-    MapDiagrams mapDiagrams{gNetworkTerrain};
     std::unique_ptr<PartedScene> mNetworkScene; // none asks for a rebuild
     int timesDrawn = 0;                         // the network's scene, wholly or in part
-    bool terrainIsStale = true;                 // all of it, not only what changed
+    int sceneOfBuild = 0;                       // see DrawnNetwork::TimesBuilt
     bool refreshing = false;
     PaintedMap painted;
     Backgrounds backgrounds;

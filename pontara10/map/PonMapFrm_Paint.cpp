@@ -1,3 +1,4 @@
+#include "DrawnNetwork.h"
 #include "PonMapFrm.h"
 #include <atomic>
 #include <cstring>
@@ -72,15 +73,12 @@ void TMapWnd::RebuildScenes() {
 }
 
 void TMapWnd::UpdateNetworkScene() {
-    if (terrainIsStale) {
-        Main.DoSetStatus("Generating Links", kBlue);
-        gNetworkTerrain.MakeTerrainFromNetwork(false);
-        Main.DoClearStatus();
-        mNetworkScene.reset();
-    } else {
-        gNetworkTerrain.MakePartialNetwork();
-    }
-    terrainIsStale = false;
+    DrawnNetwork& drawn = Net().Drawn();
+    const bool takesLong = drawn.NeedsBuilding();
+    if (takesLong) Main.DoSetStatus("Generating Links", kBlue);
+    drawn.Terrain();
+    if (takesLong) Main.DoClearStatus();
+    if (std::exchange(sceneOfBuild, drawn.TimesBuilt()) != drawn.TimesBuilt()) mNetworkScene.reset();
     if (!mNetworkScene || mNetworkScene->IsMostlyReplaced()) mNetworkScene = std::make_unique<PartedScene>();
     gNetworkTerrain.UpdateNetworkScene(*mNetworkScene);
     ++timesDrawn;
@@ -131,7 +129,8 @@ void TMapWnd::PaintMap() {
 }
 
 void TMapWnd::PaintNetwork(TMapPanel6& panel) {
-    if (!mNetworkScene || panel.GetScle() <= 0) return; // the map will be painted, and the other window after it
+    if (panel.GetScle() <= 0) return;
+    if (!mNetworkScene) UpdateNetworkScene();
     {
         MapCanvas canvas(panel);
         canvas.painter.setRenderHint(QPainter::Antialiasing);

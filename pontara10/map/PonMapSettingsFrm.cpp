@@ -84,11 +84,11 @@ void ColourSwatch::Pick() {
 // ---- the dialog ----
 
 TMapSettings::TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner)
-    : QDialog(owner), terrain(terrain), ShowBitmapCheckBox(new QCheckBox("Background Bitmap")), mBingZoomComboBox(new QComboBox),
-      txtIntRadius(new TRangeEdit), txtUnsigIntRadius(new TRangeEdit), SizeLbl(Heading("Size (ft)")) {
+    : SuiteDialog(owner), terrain(terrain), ShowBitmapCheckBox(new QCheckBox("Background Bitmap")),
+      mBingZoomComboBox(new QComboBox), txtIntRadius(new TRangeEdit), txtUnsigIntRadius(new TRangeEdit),
+      SizeLbl(Heading("Size (ft)")) {
     setWindowTitle("Map Settings");
     auto* page = new QVBoxLayout(this);
-    page->setSpacing(12);
     page->addWidget(ShowBitmapCheckBox);
     auto* grid = new QGridLayout;
     grid->setHorizontalSpacing(16);

@@ -1,7 +1,7 @@
 #pragma once
 #include "PonMapSettings.h"
+#include "SuiteDialog.h"
 #include <array>
-#include <QDialog>
 
 class QCheckBox;
 class QComboBox;
@@ -11,7 +11,7 @@ class TRangeEdit;
 class ColourSwatch;
 
 // How the map is drawn: what is visible, its colours on the screen and on paper, its sizes.
-class TMapSettings : public QDialog {
+class TMapSettings : public SuiteDialog {
 public:
     TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner);
 

@@ -75,11 +75,10 @@ bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
 }
 
 Ttransfrm::Ttransfrm(TCNetwork& net, const PointInfo& base, QWidget* owner)
-    : QDialog(owner), net(net), OldX(new QLineEdit), OldY(new QLineEdit), NewX(new QLineEdit), NewY(new QLineEdit),
+    : SuiteDialog(owner), net(net), OldX(new QLineEdit), OldY(new QLineEdit), NewX(new QLineEdit), NewY(new QLineEdit),
       ScaleEdt(new QLineEdit("1")), RotateEdt(new QLineEdit("0")) {
     setWindowTitle("Transform Map");
     auto* rows = new QVBoxLayout(this);
-    rows->setSpacing(14);
     auto* explanation = new QLabel("Use this function to change the map's coordinate system. "
                                    "Push CANCEL now if you don't want to do this.");
     explanation->setWordWrap(true);
@@ -101,11 +100,7 @@ Ttransfrm::Ttransfrm(TCNetwork& net, const PointInfo& base, QWidget* owner)
     form->addRow("Rotate Map, degrees clockwise around base point:", RotateEdt);
     rows->addLayout(form);
 
-    auto* buttons = new QDialogButtonBox;
-    buttons->addButton("&OK", QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton("&Cancel", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    auto* buttons = OkCancelButtons();
     rows->addWidget(buttons);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "PonPoints.h"
-#include <QDialog>
+#include "SuiteDialog.h"
 
 class QLineEdit;
 class TCNetwork;
@@ -17,7 +17,7 @@ struct MapTransformation {
 // One step that can be undone; backgrounds are removed. False, and nothing has changed, when a point would leave the world.
 bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation);
 
-class Ttransfrm : public QDialog {
+class Ttransfrm : public SuiteDialog {
 public:
     Ttransfrm(TCNetwork& net, const PointInfo& base, QWidget* owner);
     void Show(); // until it is closed; "OK" transforms

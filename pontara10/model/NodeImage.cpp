@@ -212,7 +212,7 @@ void NetworkImage::PutBack(TCNetwork& net) const {
             if (const NodeImage& image = (*this)[id]; !image.Shows(net.NetNode(id))) action(image, id);
     };
     forChanged([&](const NodeImage& image, int id) {
-        if (image.PutBack(net, id) && image.Exists()) net.Host().NodeReplaced(id);
+        if (image.PutBack(net, id) && image.Exists()) net.NodeReplaced(id);
     });
     forChanged([&](const NodeImage& image, int id) { image.PutBackPlan(net, id); });
 }

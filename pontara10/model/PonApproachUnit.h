@@ -1,4 +1,5 @@
 #pragma once
+#include "HcmEdition.h"
 #include "PonLaneGroupUnit.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeBlocks.h"
@@ -98,10 +99,12 @@ public:
 
     // Bay lengths of the analyses; see HcmEdition.h for the two editions
     int DefaultBayLength(SIM_StorageType type) const;
-    bool DoHCM2010UpdateBayLength(SIM_StorageType type);
-    bool DoHCM6thUpdateBayLength(SIM_StorageType type);
-    bool DoHCM2010ChangeBayLength(SIM_StorageType type, int length);
-    bool DoHCM6thChangeBayLength(SIM_StorageType type, int length);
+    bool UpdateBayLength(const HcmEdition& edition, SIM_StorageType type);
+    bool ChangeBayLength(const HcmEdition& edition, SIM_StorageType type, int length);
+    bool DoHCM2010UpdateBayLength(SIM_StorageType type) { return UpdateBayLength(kHcm2010, type); }
+    bool DoHCM6thUpdateBayLength(SIM_StorageType type) { return UpdateBayLength(kHcm6th, type); }
+    bool DoHCM2010ChangeBayLength(SIM_StorageType type, int length) { return ChangeBayLength(kHcm2010, type, length); }
+    bool DoHCM6thChangeBayLength(SIM_StorageType type, int length) { return ChangeBayLength(kHcm6th, type, length); }
 
     IndexedArray<std::unique_ptr<TCLaneGroup>, 1, 6> lngrps;
     std::string mApproachName;            // the street's name

@@ -1,6 +1,5 @@
 // The link of an approach: its line, length, travel time, widths, curve, volumes and bays.
 #include "IntegerGeometry.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
 
 namespace {
@@ -217,7 +216,7 @@ int TCApproach::LinkVol() const {
 
 int TCApproach::DefaultBayLength(SIM_StorageType type) const {
     if (type < STORAGE_LEFT || type > STORAGE_RIGHT) ThrowRangeError("storage type");
-    const int drawn = mApproachNet->Host().DrawnLinkLength(mAppDestinNodeId, mApproachId);
+    const int drawn = mApproachNet->DrawnLinkLength(mAppDestinNodeId, mApproachId);
     if (drawn < 0) return 0;
     int length = Round(drawn / 10.0);
     if (type != STORAGE_THRU) {
@@ -244,17 +243,12 @@ bool ChangeBay(const TCApproach& approach, SIM_Overridable& bay, SIM_StorageType
 
 } // namespace
 
-bool TCApproach::DoHCM2010UpdateBayLength(SIM_StorageType type) {
-    return UpdateBay(*this, mHCM2010BaySegmentLength[type], type);
+bool TCApproach::UpdateBayLength(const HcmEdition& edition, SIM_StorageType type) {
+    return UpdateBay(*this, (this->*edition.bayLength)[type], type);
 }
-bool TCApproach::DoHCM6thUpdateBayLength(SIM_StorageType type) {
-    return UpdateBay(*this, mHCM6thBaySegmentLength[type], type);
-}
-bool TCApproach::DoHCM2010ChangeBayLength(SIM_StorageType type, int length) {
-    return ChangeBay(*this, mHCM2010BaySegmentLength[type], type, length);
-}
-bool TCApproach::DoHCM6thChangeBayLength(SIM_StorageType type, int length) {
-    return ChangeBay(*this, mHCM6thBaySegmentLength[type], type, length);
+
+bool TCApproach::ChangeBayLength(const HcmEdition& edition, SIM_StorageType type, int length) {
+    return ChangeBay(*this, (this->*edition.bayLength)[type], type, length);
 }
 
 void TCApproach::ConvertUnits(double speedFactor, double lengthFactor) {

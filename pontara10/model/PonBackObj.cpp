@@ -4,8 +4,10 @@
 #include "Folders.h"
 #include "IniFile.h"
 #include "IntegerGeometry.h"
+#include "NumberTexts.h"
 #include "PonDXFUnit.h"
-#include "PonGrapHelpUnit.h"
+#include "PonModelTypes.h"
+#include "PonNetworkHost.h"
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -104,6 +106,11 @@ void TBackObj::ExtendBackObjToBackScene() {
     mBackObjBottom = extent.b;
 }
 
+void SIM_BackObjList::Clear() {
+    objects.clear();
+    away.clear();
+}
+
 TBackObj& SIM_BackObjList::AddBackObj() {
     return *objects.emplace_back(std::make_unique<TBackObj>());
 }
@@ -123,6 +130,7 @@ void SIM_BackObjList::Assign(const SIM_BackObjList& other) {
         copies.back()->mBackObjID = 0;
     }
     objects = std::move(copies);
+    away = other.away;
 }
 
 bool SIM_BackObjList::IsChanged(const SIM_BackObjList& other) const {
@@ -142,6 +150,16 @@ bool SIM_BackObjList::FindExts(RectInfo& rect) const {
         rect.b = std::min(rect.b, one.b);
     }
     return found;
+}
+
+void SIM_BackObjList::ConvertUnits(double factor) {
+    const auto convert = [factor](TBackObj& object) {
+        for (double* value : {&object.mBackObjLeft, &object.mBackObjTop, &object.mBackObjRight, &object.mBackObjBottom,
+                              &object.mFeetPerPixelX, &object.mFeetPerPixelY})
+            *value *= factor;
+    };
+    for (const auto& object : objects) convert(*object);
+    for (TBackObj& object : away) convert(object);
 }
 
 // ---- the section of the side settings file ----
@@ -183,14 +201,38 @@ double PixelSize(const std::string& text) {
     return size > 15000 ? 1 : size;
 }
 
+bool IsNumber(std::string_view text) {
+    return text.find_first_not_of("0123456789+-.,eE ") == std::string_view::npos;
+}
+
+// A file's name may hold the separator: it is all that stands between the kind and the numbers at the end.
+std::vector<std::string> SplitEntry(std::string text) {
+    std::vector<std::string> fields(1), numbers;
+    NextToken(text, fields[Kind], ";");
+    while (numbers.size() < FieldCount - Left) {
+        text.erase(text.find_last_not_of(';') + 1);
+        const auto separator = text.rfind(';');
+        if (separator == std::string::npos) break;
+        const bool enough = numbers.size() >= Lat1 - Left; // old entries have no corners in degrees
+        if (enough && !IsNumber(text.substr(separator + 1))) break;
+        numbers.push_back(text.substr(separator + 1));
+        text.erase(separator);
+    }
+    fields.push_back(text);
+    fields.insert(fields.end(), numbers.rbegin(), numbers.rend());
+    fields.resize(FieldCount);
+    return fields;
+}
+
 TBackObj ParseEntry(const std::vector<std::string>& fields) {
+    const auto edge = [&](Field field) { return std::clamp<double>(StrToFloatLoose(fields[field]), -kWorldLimit, kWorldLimit); };
     const auto number = [&](Field field) { return StrToFloatLoose(fields[field]); };
     TBackObj object;
     object.mBackObjType = static_cast<eBackType>(std::clamp(StrToIntLoose(fields[Kind]), 0, 2));
-    object.mBackObjLeft = number(Left);
-    object.mBackObjTop = number(Top);
-    object.mBackObjRight = number(Right);
-    object.mBackObjBottom = number(Bottom);
+    object.mBackObjLeft = edge(Left);
+    object.mBackObjTop = edge(Top);
+    object.mBackObjRight = edge(Right);
+    object.mBackObjBottom = edge(Bottom);
     if (object.mBackObjRight < object.mBackObjLeft) object.mBackObjRight = 2 * object.mBackObjLeft - object.mBackObjRight;
     if (object.mBackObjBottom > object.mBackObjTop) object.mBackObjBottom = 2 * object.mBackObjTop - object.mBackObjBottom;
     object.mFeetPerPixelX = PixelSize(fields[PixelX]);
@@ -208,33 +250,34 @@ TBackObj ParseEntry(const std::vector<std::string>& fields) {
 
 } // namespace
 
-void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& section) {
+void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& section, INetworkHost& log, MapTiles tiles) {
     Clear();
     const std::filesystem::path folder = settings.FileName().parent_path();
     const int count = settings.ReadInteger(section, "Number");
     for (int i = 0; i < count && settings.ValueExists(section, EntryKey(i)); ++i) {
-        std::string rest = settings.ReadString(section, EntryKey(i));
-        std::vector<std::string> fields(FieldCount);
-        for (std::string& field : fields) NextToken(rest, field, ";");
-
+        const std::vector<std::string> fields = SplitEntry(settings.ReadString(section, EntryKey(i)));
         const std::string name = fields[File].substr(fields[File].find_last_of("/\\") + 1);
-        if (std::filesystem::path(name).extension().string().size() < 2) continue; // a map tile: the download brings it back
-        const std::filesystem::path file = ResolveStoredPath(fields[File], folder);
-        if (file.empty()) {
-            AddToActivityLog("Back", "Background file " + fields[File] + " not found.");
+        const bool isTile = std::filesystem::path(name).extension().string().size() < 2;
+        if (isTile && tiles == MapTiles::Skip) continue;
+        TBackObj object = ParseEntry(fields);
+        object.mBackObjFilename = ResolveStoredPath(fields[File], folder);
+        if (object.mBackObjFilename.empty()) {
+            log.Log("Back", "Background file " + fields[File] + " not found.");
+            object.mBackObjFilename = ToDisplay(fields[File]);
+            away.push_back(object);
             continue;
         }
-        TBackObj& object = AddBackObj();
-        object = ParseEntry(fields);
-        object.mBackObjFilename = file;
-        object.mBackObjID = Count() - 1;
+        object.mBackObjID = Count();
+        AddBackObj() = object;
     }
 }
 
 bool SIM_BackObjList::WriteToSTX(IniFile& settings, const std::string& section) const {
     IniFile::Batch batch(settings);
     settings.EraseSection(section);
-    settings.WriteInteger(section, "Number", Count());
-    for (int i = 0; i < Count(); ++i) settings.WriteString(section, EntryKey(i), EntryText(GetBackObj(i)));
+    settings.WriteInteger(section, "Number", Count() + static_cast<int>(away.size()));
+    int index = 0;
+    for (const auto& object : objects) settings.WriteString(section, EntryKey(index++), EntryText(*object));
+    for (const TBackObj& object : away) settings.WriteString(section, EntryKey(index++), EntryText(object));
     return batch.Finish();
 }

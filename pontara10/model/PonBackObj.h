@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+class INetworkHost;
 class IniFile;
 class SIM_BackScene;
 struct RectInfo;
@@ -42,11 +43,13 @@ struct TBackObj {
     void ExtendBackObjToBackScene(); // the rectangle becomes that of what was read
 };
 
+enum class MapTiles { Skip, Keep }; // skipped where the download brings them back
+
 class SIM_BackObjList {
 public:
     int Count() const { return static_cast<int>(objects.size()); }
     bool Empty() const { return objects.empty(); }
-    void Clear() { objects.clear(); }
+    void Clear();
     TBackObj& AddBackObj();
     TBackObj& GetBackObj(int index) { return *objects.at(static_cast<std::size_t>(index)); }
     const TBackObj& GetBackObj(int index) const { return *objects.at(static_cast<std::size_t>(index)); }
@@ -56,9 +59,13 @@ public:
     bool IsChanged(const SIM_BackObjList& other) const;
     bool FindExts(RectInfo& rect) const; // of all that is visible; false and untouched when nothing is
 
-    void ReadFromSTX(const IniFile& settings, const std::string& section);
+    void ConvertUnits(double factor);
+
+    // An entry whose file is not found is logged and stays out of the list, but is written again: its disk may come back.
+    void ReadFromSTX(const IniFile& settings, const std::string& section, INetworkHost& log, MapTiles tiles = MapTiles::Skip);
     bool WriteToSTX(IniFile& settings, const std::string& section) const;
 
 private:
     std::vector<std::unique_ptr<TBackObj>> objects;
+    std::vector<TBackObj> away;
 };

@@ -1,5 +1,4 @@
 // Volumes, saturation-flow factors and lost time of a lane group.
-#include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
 #include <algorithm>
 

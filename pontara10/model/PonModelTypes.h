@@ -1,9 +1,9 @@
 #pragma once
+#include "ControlTypes.h"
 #include "EnumSet.h"
 #include "IndexedArray.h"
 #include "Overridable.h"
 #include "PonDirections.h"
-#include "PonGrapHelpUnit.h"
 #include "PonPoints.h"
 #include <algorithm>
 #include <cstdint>

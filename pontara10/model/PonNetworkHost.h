@@ -37,13 +37,9 @@ public:
     virtual void FreeViews() {}
     virtual int CurrentApproach() const { return 0; } // 0: the node itself
 
-    // The drawn network, where there is one: an approach's link as it is drawn, in world units; -1 without a drawing.
-    virtual int DrawnLinkLength(int /*node*/, int /*approach*/) const { return -1; }
-    virtual std::optional<DrawnCrossing> MeasureCrossing(int /*node*/, int /*approach*/) const { return {}; }
+    virtual void FetchMapTiles(TCNetwork&) {} // of the regions that a file has brought
     // After the network's file and its side settings were written: what the map keeps beside it
     virtual void NetworkSaved(const std::filesystem::path& /*file*/) {}
-    // After an object was replaced under its id.
-    virtual void NodeReplaced(int /*node*/) {}
 };
 
 INetworkHost& SilentHost();

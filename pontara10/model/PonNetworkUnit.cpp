@@ -1,6 +1,5 @@
 #include "PonNetworkUnit.h"
 #include "PonDetectTemplUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
 #include "RegionalFormats.h"
 #include <algorithm>
@@ -211,7 +210,7 @@ TCNode& TCNetwork::Rebuild(eObjType type, int id) {
     const std::unique_ptr<TCNode> old = TakeNode(id);
     TCNode& node = Build(type, id);
     if (old) node.Convert(*this, *old);
-    mHost->NodeReplaced(id);
+    NodeReplaced(id);
     return node;
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "HcmEdition.h"
 #include "PonBackObj.h"
 #include "PonBaseUnit.h"
 #include "PonNetworkBlock.h"
@@ -100,22 +101,32 @@ public:
     void UpdateRightTurnEquivalencyFactor(float value);
     float GetHeavyVehEquivalencyFactor() const;
     void UpdateHeavyVehEquivalencyFactor(float value);
-    int GetHCM2010IterationNumber() const;
-    void UpdateHCM2010IterationNumber(int value);
-    float GetHCM2010DecelerationRate() const;
-    void UpdateHCM2010DecelerationRate(float value);
-    float GetHCM2010AccelerationRate() const;
-    void UpdateHCM2010AccelerationRate(float value);
-    float GetHCM2010DistBetweenStoredVeh() const;
-    void UpdateHCM2010DistBetweenStoredVeh(float value);
-    int GetHCM6thIterationNumber() const;
-    void UpdateHCM6thIterationNumber(int value);
-    float GetHCM6thDecelerationRate() const;
-    void UpdateHCM6thDecelerationRate(float value);
-    float GetHCM6thAccelerationRate() const;
-    void UpdateHCM6thAccelerationRate(float value);
-    float GetHCM6thDistBetweenStoredVeh() const;
-    void UpdateHCM6thDistBetweenStoredVeh(float value);
+
+    // Signals in either edition. Rates and distances are read in the network's units and written in feet.
+    int GetIterationNumber(const HcmEdition& edition) const;
+    void UpdateIterationNumber(const HcmEdition& edition, int value);
+    float GetDecelerationRate(const HcmEdition& edition) const;
+    void UpdateDecelerationRate(const HcmEdition& edition, float value);
+    float GetAccelerationRate(const HcmEdition& edition) const;
+    void UpdateAccelerationRate(const HcmEdition& edition, float value);
+    float GetDistBetweenStoredVeh(const HcmEdition& edition) const;
+    void UpdateDistBetweenStoredVeh(const HcmEdition& edition, float value);
+    int GetHCM2010IterationNumber() const { return GetIterationNumber(kHcm2010); }
+    void UpdateHCM2010IterationNumber(int value) { UpdateIterationNumber(kHcm2010, value); }
+    float GetHCM2010DecelerationRate() const { return GetDecelerationRate(kHcm2010); }
+    void UpdateHCM2010DecelerationRate(float value) { UpdateDecelerationRate(kHcm2010, value); }
+    float GetHCM2010AccelerationRate() const { return GetAccelerationRate(kHcm2010); }
+    void UpdateHCM2010AccelerationRate(float value) { UpdateAccelerationRate(kHcm2010, value); }
+    float GetHCM2010DistBetweenStoredVeh() const { return GetDistBetweenStoredVeh(kHcm2010); }
+    void UpdateHCM2010DistBetweenStoredVeh(float value) { UpdateDistBetweenStoredVeh(kHcm2010, value); }
+    int GetHCM6thIterationNumber() const { return GetIterationNumber(kHcm6th); }
+    void UpdateHCM6thIterationNumber(int value) { UpdateIterationNumber(kHcm6th, value); }
+    float GetHCM6thDecelerationRate() const { return GetDecelerationRate(kHcm6th); }
+    void UpdateHCM6thDecelerationRate(float value) { UpdateDecelerationRate(kHcm6th, value); }
+    float GetHCM6thAccelerationRate() const { return GetAccelerationRate(kHcm6th); }
+    void UpdateHCM6thAccelerationRate(float value) { UpdateAccelerationRate(kHcm6th, value); }
+    float GetHCM6thDistBetweenStoredVeh() const { return GetDistBetweenStoredVeh(kHcm6th); }
+    void UpdateHCM6thDistBetweenStoredVeh(float value) { UpdateDistBetweenStoredVeh(kHcm6th, value); }
 
     // Backgrounds, extents, time tracker
     virtual void clearBackground();
@@ -152,6 +163,10 @@ public:
     virtual void SaveCommonSettings() {}
     virtual void CalcNetMOEs(int /*scenario*/) {}
     virtual bool IsQuillon() const { return false; }
+    // Where the network is drawn
+    virtual int DrawnLinkLength(int /*node*/, int /*approach*/) { return -1; } // world units
+    virtual std::optional<DrawnCrossing> MeasureCrossing(int /*node*/, int /*approach*/) { return {}; }
+    virtual void NodeReplaced(int /*node*/) {} // by another object under its id
     // What follows the records in the file
     virtual void ReadTail(DBufferedFile& file);
 
@@ -177,7 +192,7 @@ private:
 
     bool ConfirmSave(const std::filesystem::path& name, FileFormat format);
     bool ConfirmCompatibilitySave();
-    void WriteTail(DBufferedFile& file) const;
+    void WriteTail(DBufferedFile& file, const std::filesystem::path& name) const;
     void ReadNetworkRecord(RecordReader& reader, int size);
     void ReadObjects(RecordReader& reader);
     void ReadLegacyRecords(DBufferedFile& file);

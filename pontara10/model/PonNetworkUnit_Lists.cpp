@@ -1,5 +1,5 @@
 #include "CodePageText.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
 #include <algorithm>

@@ -51,7 +51,8 @@ TCNetwork::LoadResult TCNetwork::LoadFile(const std::filesystem::path& name) {
         const int recordsEnd = file.Tell();
         ReadTail(file);
         NetworkFileName = name;
-        if (mNetworkFileVersion >= 70) mNetBackObjList.ReadFromSTX(CreateNetIniFileObject(), kBackgroundSection);
+        const auto tiles = IsQuillon() ? MapTiles::Keep : MapTiles::Skip;
+        if (mNetworkFileVersion >= 70) mNetBackObjList.ReadFromSTX(CreateNetIniFileObject(), kBackgroundSection, *mHost, tiles);
         AttachOldBitmap();
         DetachOldDrawing(file, recordsEnd);
         UpgradeSettings();
@@ -63,6 +64,7 @@ TCNetwork::LoadResult TCNetwork::LoadFile(const std::filesystem::path& name) {
         mHost->Warn("File Read Error " + shownName);
         return LoadResult::Failed;
     }
+    mHost->FetchMapTiles(*this);
     mNetworkIsChanged = false;
     bToBackup = true;
     bLoadRecalcNeededUnused = true;
@@ -95,13 +97,15 @@ void TCNetwork::ReadObjects(RecordReader& reader) {
             continue;
         }
         if (header.type == OT_DETECT_TEMPLATE && !std::exchange(ownTemplates, true)) detectTemplates.clear();
-        std::unique_ptr<TBaseClass> object = Make(static_cast<eObjType>(header.type));
-        TBaseClass& created = *object;
-        created.CreateFromFile(reader, header.size);
-        if (records.IsCutShort())
-            reader.Drop("a record that the file's end cuts short");
-        else
-            created.Install(std::move(object), reader);
+        try {
+            std::unique_ptr<TBaseClass> object = Make(static_cast<eObjType>(header.type));
+            TBaseClass& created = *object;
+            created.CreateFromFile(reader, header.size);
+            if (records.IsCutShort())
+                reader.Drop("a record that the file's end cuts short");
+            else
+                created.Install(std::move(object), reader);
+        } catch (const TPonError& problem) { reader.Drop("a record with a wrong value, " + problem.Message); }
     }
     reader.Drop("what should follow up to the end of the records");
 }

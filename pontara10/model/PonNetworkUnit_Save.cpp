@@ -118,7 +118,7 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
     try {
         file.WriteStr(written.header);
         WriteToFile(file);
-        WriteTail(file);
+        WriteTail(file, name);
         const bool keepFormer = mode == SaveMode::Network && bToBackup;
         saved = file.Close(keepFormer ? BackupFileName(name) : std::filesystem::path());
         if (!saved) mHost->Log("Save", FromDisplay(file.Error()));

@@ -1,7 +1,7 @@
 #include "CodePageText.h"
 #include "Folders.h"
 #include "IntegerGeometry.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
 #include <algorithm>
@@ -113,60 +113,32 @@ double TCNetwork::HeavyVehAdjustmentFactor(double percent) const {
     return DivChk(1, (GetHeavyVehEquivalencyFactor() - 1) * percent / 100 + 1);
 }
 
-int TCNetwork::GetHCM2010IterationNumber() const {
-    return Narrow<int16_t>(mHCM2010IterationNumberDiff + kIterations);
+int TCNetwork::GetIterationNumber(const HcmEdition& edition) const {
+    return Narrow<int16_t>(this->*edition.signalSettings.iterationsDiff + kIterations);
 }
-void TCNetwork::UpdateHCM2010IterationNumber(int value) {
-    mHCM2010IterationNumberDiff = Narrow<int16_t>(value - kIterations);
-}
-
-float TCNetwork::GetHCM2010DecelerationRate() const {
-    return InMetres(*this, mHCM2010DecelerationRateDiff + kDecelerationRate);
-}
-void TCNetwork::UpdateHCM2010DecelerationRate(float feet) {
-    mHCM2010DecelerationRateDiff = feet - kDecelerationRate;
+void TCNetwork::UpdateIterationNumber(const HcmEdition& edition, int value) {
+    this->*edition.signalSettings.iterationsDiff = Narrow<int16_t>(value - kIterations);
 }
 
-float TCNetwork::GetHCM2010AccelerationRate() const {
-    return InMetres(*this, mHCM2010AccelerationRateDiff + kAccelerationRate);
+float TCNetwork::GetDecelerationRate(const HcmEdition& edition) const {
+    return InMetres(*this, edition.signalSettings.decelerationDiff.get(*this) + kDecelerationRate);
 }
-void TCNetwork::UpdateHCM2010AccelerationRate(float feet) {
-    mHCM2010AccelerationRateDiff = feet - kAccelerationRate;
-}
-
-float TCNetwork::GetHCM2010DistBetweenStoredVeh() const {
-    return InMetres(*this, mHCM2010DistBetweenStoredVehDiff + kDistBetweenStoredVeh);
-}
-void TCNetwork::UpdateHCM2010DistBetweenStoredVeh(float feet) {
-    mHCM2010DistBetweenStoredVehDiff = feet - kDistBetweenStoredVeh;
+void TCNetwork::UpdateDecelerationRate(const HcmEdition& edition, float feet) {
+    edition.signalSettings.decelerationDiff.set(*this, feet - kDecelerationRate);
 }
 
-int TCNetwork::GetHCM6thIterationNumber() const {
-    return Narrow<int16_t>(mHCM6thIterationNumberDiff + kIterations);
+float TCNetwork::GetAccelerationRate(const HcmEdition& edition) const {
+    return InMetres(*this, edition.signalSettings.accelerationDiff.get(*this) + kAccelerationRate);
 }
-void TCNetwork::UpdateHCM6thIterationNumber(int value) {
-    mHCM6thIterationNumberDiff = Narrow<int16_t>(value - kIterations);
-}
-
-float TCNetwork::GetHCM6thDecelerationRate() const {
-    return InMetres(*this, mHCM6thDecelerationRateDiff + kDecelerationRate);
-}
-void TCNetwork::UpdateHCM6thDecelerationRate(float feet) {
-    mHCM6thDecelerationRateDiff = feet - kDecelerationRate;
+void TCNetwork::UpdateAccelerationRate(const HcmEdition& edition, float feet) {
+    edition.signalSettings.accelerationDiff.set(*this, feet - kAccelerationRate);
 }
 
-float TCNetwork::GetHCM6thAccelerationRate() const {
-    return InMetres(*this, mHCM6thAccelerationRateDiff + kAccelerationRate);
+float TCNetwork::GetDistBetweenStoredVeh(const HcmEdition& edition) const {
+    return InMetres(*this, edition.signalSettings.storedVehicleDistanceDiff.get(*this) + kDistBetweenStoredVeh);
 }
-void TCNetwork::UpdateHCM6thAccelerationRate(float feet) {
-    mHCM6thAccelerationRateDiff = feet - kAccelerationRate;
-}
-
-float TCNetwork::GetHCM6thDistBetweenStoredVeh() const {
-    return InMetres(*this, mHCM6thDistBetweenStoredVehDiff + kDistBetweenStoredVeh);
-}
-void TCNetwork::UpdateHCM6thDistBetweenStoredVeh(float feet) {
-    mHCM6thDistBetweenStoredVehDiff = feet - kDistBetweenStoredVeh;
+void TCNetwork::UpdateDistBetweenStoredVeh(const HcmEdition& edition, float feet) {
+    edition.signalSettings.storedVehicleDistanceDiff.set(*this, feet - kDistBetweenStoredVeh);
 }
 
 bool TCNetwork::AreMOEsValid() const {
@@ -186,14 +158,8 @@ void TCNetwork::clearBackground() {
 }
 
 void TCNetwork::UpdateBackgroundUnits(double factor) {
-    if (mNetBackObjList.Empty()) return;
     NetTrans trans(*this);
-    for (int i = 0; i < mNetBackObjList.Count(); ++i) {
-        TBackObj& object = mNetBackObjList.GetBackObj(i);
-        for (double* value : {&object.mBackObjLeft, &object.mBackObjTop, &object.mBackObjRight, &object.mBackObjBottom,
-                              &object.mFeetPerPixelX, &object.mFeetPerPixelY})
-            *value *= factor;
-    }
+    mNetBackObjList.ConvertUnits(factor);
     trans.end();
 }
 

@@ -1,6 +1,6 @@
 #include "HcmEdition.h"
+#include "NumberTexts.h"
 #include "PonBufferedFile.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
 #include <algorithm>
@@ -38,7 +38,7 @@ void WriteSection(DBufferedFile& file, const std::string& name, const std::optio
 
 } // namespace
 
-void TCNetwork::WriteTail(DBufferedFile& file) const {
+void TCNetwork::WriteTail(DBufferedFile& file, const std::filesystem::path& name) const {
     if (mNetworkFileVersion == 91) {
         for (const char* section : kLegacySections) {
             file.WriteLineStr("[" + std::string(section) + "]");
@@ -47,7 +47,8 @@ void TCNetwork::WriteTail(DBufferedFile& file) const {
         file.WriteLineStr("EOF");
     }
     WriteSection(file, "TIA", mTIALines);
-    WriteSection(file, "Reserved", mReservedLines);
+    const bool alwaysMarked = mHost->IsLoaded(*this) && SameText(name.extension().string(), ".pon");
+    WriteSection(file, "Reserved", alwaysMarked ? mReservedLines.value_or(Lines()) : mReservedLines);
 }
 
 void TCNetwork::ReadTail(DBufferedFile& file) {

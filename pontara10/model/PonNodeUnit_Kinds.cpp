@@ -1,6 +1,6 @@
 #include "CodePageText.h"
+#include "NumberTexts.h"
 #include "PonApproachIds.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
 #include "PonTIAVolumes.h"
 #include <algorithm>

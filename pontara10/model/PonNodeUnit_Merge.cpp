@@ -1,4 +1,4 @@
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "PonNodeUnit.h"
 #include <algorithm>
 #include <cstdlib>

@@ -3,7 +3,6 @@
 // A turn type is never stored. It follows from the phases of the movement, of its approach's main movement, and of the
 // movements back from where the two lead: the cross street's left turn and the opposing through movement.
 #include "PonApproachIds.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
 
 namespace {

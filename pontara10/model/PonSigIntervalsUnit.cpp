@@ -1,5 +1,5 @@
 #include "PonSigIntervalsUnit.h"
-#include "PonGrapHelpUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 void TSigIntervals::Start(int cycle, int offset) {

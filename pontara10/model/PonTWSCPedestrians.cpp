@@ -16,7 +16,7 @@ const CrosswalkFields& TWSCPedestrians::FieldsOf(TWSCCrosswalk crosswalk) const 
 // ---- inputs ----
 
 std::optional<DrawnCrossing> TWSCPedestrians::Measured() const {
-    return approach.ApproachNet().Host().MeasureCrossing(approach.Node().mNodeId, approach.mApproachId);
+    return approach.ApproachNet().MeasureCrossing(approach.Node().mNodeId, approach.mApproachId);
 }
 
 bool TWSCPedestrians::GetMedianPresent() const {

@@ -14,7 +14,9 @@ struct RingPhase {
     int length = 0; // answer: the split with what its ring waits at the barrier
 };
 using RingPhases = IndexedArray<RingPhase, 1, kMaxPhaseId>;
-int LayOutRings(const BarRingPosPhases& table, RingPhases& phases); // answers the cycle
+enum class EmptyRings { Stay, WaitAtBarrier }; // those whose splits within a barrier are all 0
+// Answers the cycle, which may be 0. Steps over the gaps of the table.
+int LayOutRings(const BarRingPosPhases& table, RingPhases& phases, EmptyRings emptyRings = EmptyRings::Stay);
 
 // The timing of up to eight signals that run on one controller. Times are tenths of a second.
 //

@@ -40,7 +40,7 @@ bool MatchesStandard(const IndexedArray<Ring, 1, 4>& barrierRings, bool singleRi
 
 } // namespace
 
-int LayOutRings(const BarRingPosPhases& table, RingPhases& phases) {
+int LayOutRings(const BarRingPosPhases& table, RingPhases& phases, EmptyRings emptyRings) {
     int start = 0;
     for (int b = 1; b <= 4; ++b) {
         int end = start;
@@ -57,11 +57,13 @@ int LayOutRings(const BarRingPosPhases& table, RingPhases& phases) {
             }
             end = std::max(end, ringEnd[r]);
         }
-        for (int r = 1; r <= 4; ++r)
-            if (ringEnd[r] > start && ringEnd[r] < end) phases[last[r]].length += end - ringEnd[r];
+        for (int r = 1; r <= 4; ++r) {
+            const bool waits = emptyRings == EmptyRings::WaitAtBarrier ? last[r] != 0 : ringEnd[r] > start;
+            if (waits) phases[last[r]].length += end - ringEnd[r];
+        }
         start = end;
     }
-    return std::max(start, 30);
+    return start;
 }
 
 void TCTimePlan::setPhaseSeq(std::span<const bool> exceptions, bool automatic) {

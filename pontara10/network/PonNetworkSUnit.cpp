@@ -1,7 +1,9 @@
 #include "PonNetworkSUnit.h"
+#include "DrawnNetwork.h"
 #include "Folders.h"
 #include "PonDetectTemplUnit.h"
-#include "PonGrapHelpUnit.h"
+#include "PonLinkUnit.h"
+#include "PonNodestUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTimePlansUnit.h"
 #include <set>
@@ -37,6 +39,30 @@ void TSNetwork::ClearUpdate() {
     Editor().FileOpened({}, false);
 }
 
+// ---- the drawn network ----
+
+DrawnNetwork& TSNetwork::Drawn() {
+    if (!mDrawn) {
+        mDrawn = std::make_unique<DrawnNetwork>(*this);
+        undoMang.map = &mDrawn->AsLastDrawn().settings;
+    }
+    return *mDrawn;
+}
+
+int TSNetwork::DrawnLinkLength(int node, int approach) {
+    const TNode* drawn = Drawn().Node(node);
+    const TLink* link = drawn ? drawn->GetLink(approach) : nullptr;
+    return link ? link->mLinkLength : -1;
+}
+
+std::optional<DrawnCrossing> TSNetwork::MeasureCrossing(int node, int approach) {
+    return Drawn().Terrain().MeasureCrossing(node, approach);
+}
+
+void TSNetwork::NodeReplaced(int node) {
+    if (mDrawn && !mDrawn->NeedsBuilding()) mDrawn->AsLastDrawn().UpdateReferences(node);
+}
+
 // ---- transactions ----
 
 void TSNetwork::SaveForUndo(int node) {
@@ -57,6 +83,7 @@ void TSNetwork::EndUndoRecord() {
 
 void TSNetwork::Settled(bool anywhere) {
     undoMang.Settle(anywhere);
+    if (mDrawn) mDrawn->NoteChanges();
 }
 
 void TSNetwork::UpdateViews() {

@@ -8,6 +8,7 @@
 #include "PonUndoUnit.h"
 
 struct LineInfo;
+class DrawnNetwork;
 class TCUnsig;
 class TSApproach;
 class TSNetwork;
@@ -44,7 +45,6 @@ public:
     virtual ITrafficImpact* TrafficImpact() { return nullptr; } // null: the volumes that the file brought stay
     virtual void RequestTiaCheck() {}                           // whether the study still fits; requests may be merged
     virtual int CurrentNode() const { return 0; }
-    virtual void ConvertDrawnUnits(double /*lengthFactor*/) {}
     // Combined data files (CSV): a whole network, or what there is for the nodes of this one. False changes nothing.
     virtual bool ReadDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/, bool /*merge*/) { return false; }
     virtual bool WriteDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/) { return false; }
@@ -61,6 +61,11 @@ public:
     bool IsLoaded() const { return Host().IsLoaded(*this); }
     void clear() override;
     void ClearUpdate(); // a new network with the user's defaults
+
+    DrawnNetwork& Drawn(); // made when it is first asked for
+    int DrawnLinkLength(int node, int approach) override;
+    std::optional<DrawnCrossing> MeasureCrossing(int node, int approach) override;
+    void NodeReplaced(int node) override;
 
     // Undo
     void SaveForUndo(int node) override;
@@ -164,6 +169,7 @@ private:
     void ConnectNodes(int start, int end, bool noBreak);
     template <typename Edit> void ForZone(const std::string& zones, Edit edit);
 
+    std::unique_ptr<DrawnNetwork> mDrawn;
     FileLock mLock;
     FileLock mRecoveryLock; // of this program's entry among the recovery copies
     int mRecoverySlot = 0;

@@ -1,6 +1,6 @@
 // Coordinatability: travel time or storage between two signals, how their traffic arrives, how much it is, and what a common
 // cycle would cost them.
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonReportRows.h"

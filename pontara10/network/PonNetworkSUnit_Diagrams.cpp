@@ -1,9 +1,10 @@
 // What the map writes beside nodes and links: the labels of one kind of information, and the volume diagrams under a point.
 #include "IntegerGeometry.h"
-#include "PonGrapHelpUnit.h"
+#include "NumberTexts.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonVolDiagramUnit.h"
+#include "Wrapping.h"
 
 bool TSNetwork::IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram, DirectionEnum& movement) const {
     diagram = nullptr;

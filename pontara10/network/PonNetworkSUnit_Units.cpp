@@ -1,4 +1,5 @@
 // The user's defaults for new networks, and networks between feet and metres.
+#include "DrawnNetwork.h"
 #include "Folders.h"
 #include "PonDetectTemplUnit.h"
 #include "PonNetworkSUnit.h"
@@ -13,11 +14,14 @@ namespace {
     _(yellowTime)                                                                                                                \
     _(allRedTime)                                                                                                                \
     _(DefLostTime10)                                                                                                             \
-    _(mingreen) _(minSplit) _(minSplitThru) _(DefRefTo) _(DefaultMaxExt10) _(DefaultMinExt10) _(DefaultTimeBefore)               \
-        _(DefaultTimeToReduce) _(DefaultWalk) _(DefaultDontWalk) _(mDefaultControl) _(mDefEnterBlockedIntersection) _(DefHV)     \
-            _(mDefaultPeakHourFactor) _(defgrowth) _(DefPeds) _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR)     \
-                _(defPedPhases) _(defRefPhase) _(defSwappable) _(mAnalysisPeriodMins) _(refCycle) _(defInhibit) _(defYield)      \
-                    _(bDefaultCBD) _(bDefaultAdjParking) _(mFollowUpTimeDiff) _(mCriticalGapDiff) _(mStopThresholdSpeedDiff)     \
+    _(mingreen)                                                                                                                  \
+    _(minSplit)                                                                                                                  \
+    _(minSplitThru)                                                                                                              \
+    _(DefRefTo) _(DefaultMaxExt10) _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk)                 \
+        _(DefaultDontWalk) _(mDefaultControl) _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor) _(defgrowth)    \
+            _(DefPeds) _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR) _(defPedPhases) _(defRefPhase)             \
+                _(defSwappable) _(mAnalysisPeriodMins) _(refCycle) _(defInhibit) _(defYield) _(bDefaultCBD)                      \
+                    _(bDefaultAdjParking) _(mFollowUpTimeDiff) _(mCriticalGapDiff) _(mStopThresholdSpeedDiff)                    \
                         _(mCriticalMergeGapDiff) _(mHeavyVehLenCoeffAdd) _(mHCM2010IterationNumberDiff)                          \
                             _(mHCM2010DecelerationRateDiff) _(mHCM2010AccelerationRateDiff) _(mHCM2010DistBetweenStoredVehDiff)  \
                                 _(mHCM6thIterationNumberDiff) _(mHCM6thDecelerationRateDiff) _(mHCM6thAccelerationRateDiff)      \
@@ -119,7 +123,7 @@ void TSNetwork::convertUnits(bool toMetric) {
             if (TCNode* node = NetNode(id))
                 for (const auto& approach : node->mApproachs)
                     if (approach) approach->ConvertUnits(speed, length);
-        Editor().ConvertDrawnUnits(length);
+        if (mDrawn) mDrawn->AsLastDrawn().settings.ConvertUnits(length);
         UpdateBackgroundUnits(length);
     } catch (const ArithmeticError&) { // half a conversion is none
         settingsBefore.Restore(*this, undoMang.map);

@@ -1,4 +1,5 @@
 #include "PonVolDiagramUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 namespace {

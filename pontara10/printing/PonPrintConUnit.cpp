@@ -1,8 +1,8 @@
 #include "PonPrintConUnit.h"
 #include "Arithmetic.h"
+#include "ClockTimes.h"
 #include "Dates.h"
 #include "Folders.h"
-#include "PonGrapHelpUnit.h"
 #include "Printer.h"
 #include "StoredText.h"
 #include <QLabel>

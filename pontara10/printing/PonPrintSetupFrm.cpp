@@ -1,7 +1,7 @@
 #include "PonPrintSetupFrm.h"
 #include "CommonExceptionsUnit.h"
+#include "NumberTexts.h"
 #include "PictureStore.h"
-#include "PonGrapHelpUnit.h"
 #include "Printer.h"
 #include "Prompts.h"
 #include "RangeEdit.h"
@@ -42,14 +42,13 @@ QPushButton* Button(const char* caption, const QString& hint, std::function<void
 
 } // namespace
 
-TPrintingSetup::TPrintingSetup(QWidget* owner) : QDialog(owner) {
+TPrintingSetup::TPrintingSetup(QWidget* owner) : SuiteDialog(owner) {
     setWindowTitle("Print Window");
     auto* page = new QGridLayout(this);
     page->setVerticalSpacing(10);
     page->addWidget(BuildTexts("Header", 0), 0, 0, 1, 2);
     page->addWidget(BuildTexts("Footer", 4), 1, 0, 1, 2);
     auto* font = new QHBoxLayout;
-    font->setSpacing(8);
     font->addWidget(Button("Font", "The font of the header and the footer", [this] { FontButton(); }));
     font->addWidget(fontPanel = SunkenPanel(220), 1);
     page->addLayout(font, 2, 0, 1, 2);
@@ -114,7 +113,6 @@ QGroupBox* TPrintingSetup::BuildTimeSpaceScale() {
 
 void TPrintingSetup::BuildButtons(QGridLayout& page) {
     auto* buttons = new QHBoxLayout;
-    buttons->setSpacing(8);
     buttons->addWidget(Button("Print Set&up", "Printer, paper and orientation", [this] { PrintSetup1_Click(); }));
     buttons->addStretch();
     buttons->addWidget(Button("Preview", "See the page before it is printed", [this] { done(mrYes); }));

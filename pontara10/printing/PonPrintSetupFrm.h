@@ -1,7 +1,7 @@
 #pragma once
 #include "PonPrintConUnit.h"
+#include "SuiteDialog.h"
 #include <functional>
-#include <QDialog>
 
 class QCheckBox;
 class QComboBox;
@@ -23,7 +23,7 @@ struct TimeSpacePrintOptions {
 };
 
 // "Print Window": how a window is printed. Accepted settings are stored for the network and for all later ones.
-class TPrintingSetup : public QDialog {
+class TPrintingSetup : public SuiteDialog {
 public:
     explicit TPrintingSetup(QWidget* owner);
 

@@ -37,7 +37,7 @@ private:
 };
 
 TReportPreview::TReportPreview(QWidget* owner)
-    : QDialog(owner), topPanel(new QWidget(this)), view(new PageView(this, mReportPreviewImage)), zoomBox(new QComboBox) {
+    : SuiteDialog(owner), topPanel(new QWidget(this)), view(new PageView(this, mReportPreviewImage)), zoomBox(new QComboBox) {
     setWindowTitle("Report Preview");
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     const QRect desktop = screen()->availableGeometry();

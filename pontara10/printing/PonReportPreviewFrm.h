@@ -1,7 +1,7 @@
 #pragma once
 #include "PonPrintConUnit.h"
+#include "SuiteDialog.h"
 #include <functional>
-#include <QDialog>
 
 class QComboBox;
 class QPushButton;
@@ -17,7 +17,7 @@ enum SIM_PrintPreviewZoom {
 };
 
 // Shows a document page by page as it will be printed. What the pages hold is up to its subclasses.
-class TReportPreview : public QDialog {
+class TReportPreview : public SuiteDialog {
 public:
     explicit TReportPreview(QWidget* owner);
     ~TReportPreview() override;

@@ -50,6 +50,7 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     errorCheck = checkErrors;
     KeepHeadData(true);
     for (auto& node : mNodes) node.reset();
+    mNotedChanges.clear();
     mNetworkTime = 0;
     adjust = mNetwork->MetricCoeff();
     influenceCircle = NetIsMetric() ? 6000 : 2000;
@@ -121,13 +122,14 @@ bool HasOtherLanes(const TNode& drawn, const TCNode& node) {
 }
 
 // Nodes whose drawing a transaction's changes touch: their own, their neighbours', and those that share a plan with them.
-std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerrain& terrain) {
+std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerrain& terrain,
+                                const std::vector<ChangeEnumsSet>& changes) {
     std::vector<bool> redraw(static_cast<std::size_t>(network.mMaxNodeId) + 1);
     std::vector<const TCTimePlan*> plans;
-    const auto reshaped = [&terrain](const TCNode* node) {
+    const auto reshaped = [&](const TCNode* node) {
         if (!node) return false;
         const TNode* drawn = terrain.DrawnNode(node->mNodeId);
-        return node->mNodeChangedFlags.HasAny(kReshapes) || !drawn || drawn->kind != KindOf(*node) ||
+        return changes[static_cast<std::size_t>(node->mNodeId)].HasAny(kReshapes) || !drawn || drawn->kind != KindOf(*node) ||
                HasOtherLanes(*drawn, *node);
     };
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
@@ -145,14 +147,21 @@ std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerra
 
 } // namespace
 
+void SIM_NetworkTerrain::NoteNodeChanges() {
+    mNotedChanges.resize(static_cast<std::size_t>(mNetwork->mMaxNodeId) + 1);
+    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id)
+        if (const TCNode* node = mNetwork->NetNode(id)) mNotedChanges[static_cast<std::size_t>(id)] += node->mNodeChangedFlags;
+}
+
 void SIM_NetworkTerrain::MakePartialNetwork() {
+    NoteNodeChanges();
     errorCheck = false;
     KeepHeadData(false);
     FitAllBays(*mNetwork);
     const int last = mNetwork->mMaxNodeId;
     for (int id = 1; id <= kMaxNodeId; ++id)
         if (mNodes[id] && !mNetwork->NetNode(id)) mNodes[id].reset();
-    const std::vector<bool> redraw = NodesToRedraw(*mNetwork, *this);
+    const std::vector<bool> redraw = NodesToRedraw(*mNetwork, *this, mNotedChanges);
     for (int id = 1; id <= last; ++id) {
         TCNode* node = mNetwork->NetNode(id);
         if (!node) continue;
@@ -180,6 +189,7 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
     ForEachDrawn([](TNode& node) { node.CalcCurves(false); });
     ForEachDrawn([](TNode& node) { node.CalcOutlinePts(false); });
     MarkForRedrawing();
+    mNotedChanges.clear();
     ForEachDrawn([](TNode& node) {
         if (!node.mNeedsRedrawing) return;
         for (const auto& approach : node.mTCNode->mApproachs)
@@ -228,7 +238,7 @@ void SIM_NetworkTerrain::MarkForRedrawing() {
         edge.push_back(&node);
     };
     ForEachDrawn([&](TNode& node) {
-        if (node.bDirty || !node.mTCNode->mNodeChangedFlags.Without(dirTrivial).Empty()) mark(node);
+        if (node.bDirty || !mNotedChanges[static_cast<std::size_t>(node.mNodeId)].Without(dirTrivial).Empty()) mark(node);
     });
     for (int ring = 0; ring < 2; ++ring)
         for (const TNode* node : std::exchange(edge, {}))

@@ -43,7 +43,8 @@ public:
 
     // Building: each step finishes for all nodes before the next begins.
     void MakeTerrainFromNetwork(bool checkErrors);
-    void MakePartialNetwork(); // what the open transaction's changes touch
+    void MakePartialNetwork(); // what the open transaction's changes touch, and those noted since the last build
+    void NoteNodeChanges();    // keeps the change flags that stand now for a later partial build
     void UpdateReferences(int node);
 
     // How the map looks and what it keeps beside the network's file
@@ -112,6 +113,7 @@ private:
     template <typename Step> void ForEachDrawn(Step step) const;
 
     TCNetwork* mNetwork;
+    std::vector<ChangeEnumsSet> mNotedChanges; // by node
     int32_t mNetworkTime = 0;
     int32_t mLowest = kNoElevation; // of all drawn nodes and links
 };

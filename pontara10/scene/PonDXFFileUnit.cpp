@@ -1,5 +1,6 @@
 #include "PonDXFFileUnit.h"
 #include "IntegerGeometry.h"
+#include "NumberTexts.h"
 #include <charconv>
 #include <cmath>
 

@@ -1,10 +1,8 @@
 #include "EditorHost.h"
 #include "ActivityLog.h"
+#include "DrawnNetwork.h"
 #include "PonCombinedFileUnit.h"
-#include "PonLinkUnit.h"
 #include "PonMainFrm.h"
-#include "PonMapFrm.h"
-#include "PonNodestUnit.h"
 #include "Prompts.h"
 #include <QApplication>
 
@@ -58,28 +56,10 @@ void EditorHost::FileOpened(const std::filesystem::path& file, bool readOnly) {
     main.InitTimeTracker(file, readOnly);
 }
 
-int EditorHost::DrawnLinkLength(int node, int approach) const {
-    const TNode* drawn = MapWnd ? MapWnd->gNetworkTerrain.DrawnNode(node) : nullptr;
-    const TLink* link = drawn ? drawn->GetLink(approach) : nullptr;
-    return link ? link->mLinkLength : -1;
-}
-
-std::optional<DrawnCrossing> EditorHost::MeasureCrossing(int node, int approach) const {
-    return MapWnd ? MapWnd->gNetworkTerrain.MeasureCrossing(node, approach) : std::nullopt;
-}
-
 void EditorHost::NetworkSaved(const std::filesystem::path& file) {
-    if (!MapWnd) return;
-    MapWnd->gNetworkTerrain.SaveMapSettings(file);
-    MapWnd->gNetworkTerrain.WriteVirtualControllers(file);
-}
-
-void EditorHost::NodeReplaced(int node) {
-    if (MapWnd) MapWnd->gNetworkTerrain.UpdateReferences(node);
-}
-
-void EditorHost::ConvertDrawnUnits(double lengthFactor) {
-    if (MapWnd) MapWnd->gNetworkTerrain.settings.ConvertUnits(lengthFactor);
+    SIM_NetworkTerrain& terrain = main.FLoadedNetwork->Drawn().Terrain();
+    terrain.SaveMapSettings(file);
+    terrain.WriteVirtualControllers(file);
 }
 
 bool EditorHost::ReadDataFile(TSNetwork& net, const std::filesystem::path& file, bool merge) {

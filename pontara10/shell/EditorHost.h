@@ -22,11 +22,7 @@ public:
     void FileOpened(const std::filesystem::path& file, bool readOnly) override;
 
     // The drawn network is the map's.
-    int DrawnLinkLength(int node, int approach) const override;
-    std::optional<DrawnCrossing> MeasureCrossing(int node, int approach) const override;
     void NetworkSaved(const std::filesystem::path& file) override;
-    void NodeReplaced(int node) override;
-    void ConvertDrawnUnits(double lengthFactor) override;
 
     bool ReadDataFile(TSNetwork& net, const std::filesystem::path& file, bool merge) override;
     bool WriteDataFile(TSNetwork& net, const std::filesystem::path& file) override;

@@ -31,7 +31,7 @@ constexpr const char* kAnyZone = "%any%";
 } // namespace
 
 TIntSel::TIntSel(QWidget* owner, const TCNetwork& net)
-    : QDialog(owner), kindBox(new QComboBox), zoneButton(new QRadioButton("&Zone(s)")),
+    : SuiteDialog(owner), kindBox(new QComboBox), zoneButton(new QRadioButton("&Zone(s)")),
       entireNetwork(new QRadioButton("Entire &Network")), zoneBox(new QComboBox), search(new QLineEdit), list(new QListWidget),
       network(net), searchLabel(new QLabel("Search")) {
     setWindowTitle("Select Intersection");
@@ -46,7 +46,7 @@ TIntSel::TIntSel(QWidget* owner, const TCNetwork& net)
     scopeRows->addWidget(entireNetwork, 1, 0, 1, 2);
     scopeRows->setColumnStretch(1, 1);
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto* buttons = OkCancelButtons("OK", "Cancel");
     auto* rows = new QGridLayout(this);
     rows->setVerticalSpacing(8);
     rows->addWidget(kindBox, 0, 0, 1, 2);
@@ -69,8 +69,6 @@ TIntSel::TIntSel(QWidget* owner, const TCNetwork& net)
     });
     connect(search, &QLineEdit::textEdited, this, &TIntSel::SelectBeginning);
     connect(list, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 void TIntSel::Show(IMainWindow& main, int currentNode, const std::string& currentZone, const std::string& currentArterial) {

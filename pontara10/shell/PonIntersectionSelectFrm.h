@@ -1,6 +1,6 @@
 #pragma once
 #include "PonNetworkUnit.h"
-#include <QDialog>
+#include "SuiteDialog.h"
 
 class IMainWindow;
 class QComboBox;
@@ -10,7 +10,7 @@ class QListWidget;
 class QRadioButton;
 
 // Goes to an intersection by its name or number, or to an arterial.
-class TIntSel : public QDialog {
+class TIntSel : public SuiteDialog {
     Q_OBJECT
 public:
     TIntSel(QWidget* owner, const TCNetwork& network);

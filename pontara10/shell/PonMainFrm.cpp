@@ -139,7 +139,7 @@ void TfrmPontaraMain::Start(const std::string& file, const std::function<void(co
     UpdateCaption();
     FLastFolder = GetDefaultDocumentsFolder().string();
     step(7);
-    LoadFormPosition(*this, "Position60");
+    LoadFormPosition(*this, "Position60", FirstSize::Maximized);
     CreateProcessTIAFolder();
     show();
     WaitForSize(*this);

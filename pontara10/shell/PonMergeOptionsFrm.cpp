@@ -28,10 +28,9 @@ constexpr PartBox kParts[] = {{moLane, "Merge Lane Geometry"},
 } // namespace
 
 TMergeWnd::TMergeWnd(QWidget* owner, std::string file)
-    : QDialog(owner), networkFile(std::move(file)), fileName(new QLineEdit), matching(new QButtonGroup(this)) {
+    : SuiteDialog(owner), networkFile(std::move(file)), fileName(new QLineEdit), matching(new QButtonGroup(this)) {
     setWindowTitle("Merge Options");
     auto* rows = new QVBoxLayout(this);
-    rows->setSpacing(10);
 
     auto* fileBox = new QGroupBox("Filename");
     auto* fileRow = new QHBoxLayout(fileBox);
@@ -57,13 +56,8 @@ TMergeWnd::TMergeWnd(QWidget* owner, std::string file)
         rows->addWidget(parts.back());
     }
 
-    auto* buttons = new QDialogButtonBox;
-    auto* ok = buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
-    ok->setDefault(true);
-    buttons->addButton("&Cancel", QDialogButtonBox::RejectRole);
+    auto* buttons = OkCancelButtons();
     rows->addWidget(buttons);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(browse, &QPushButton::clicked, this, [this] {
         const std::string chosen = AskForFile();
         if (!chosen.empty()) fileName->setText(QString::fromStdString(chosen));

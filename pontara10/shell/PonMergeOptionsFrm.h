@@ -1,7 +1,7 @@
 #pragma once
 #include "PonModelTypes.h"
+#include "SuiteDialog.h"
 #include <functional>
-#include <QDialog>
 #include <string>
 
 class QButtonGroup;
@@ -10,7 +10,7 @@ class QLineEdit;
 
 // Asks for a file to merge into the network and for what to take of it. The choice is remembered. A data file (CSV) brings
 // values for nodes that are there and is merged without the options.
-class TMergeWnd : public QDialog {
+class TMergeWnd : public SuiteDialog {
     Q_OBJECT
 public:
     TMergeWnd(QWidget* owner, std::string networkFile);

@@ -1,6 +1,6 @@
 #include "PonScenarioFrm.h"
+#include "ClockTimes.h"
 #include "Dates.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNetworkUnit.h"
 #include "StoredText.h"
 #include <QDialogButtonBox>
@@ -24,7 +24,7 @@ QLineEdit* Box(const char* hint, int width) {
 } // namespace
 
 TScenarioWnd::TScenarioWnd(QWidget* owner)
-    : QDialog(owner), description(Box("Name of city or area modeled. (%description%)", 380)),
+    : SuiteDialog(owner), description(Box("Name of city or area modeled. (%description%)", 380)),
       date(Box("Date volume data was collected, or date of future traffic projection. (%data_date%)", 110)),
       time(Box("Time volume data was collected, or time of future traffic projection. (%data_time%)", 110)),
       planId(Box("Name of timing plan, such as AMPEAK.  (%PlanID%)", 110)),
@@ -33,7 +33,6 @@ TScenarioWnd::TScenarioWnd(QWidget* owner)
     setWindowTitle("Scenario Manager");
     planId->setMaxLength(kLongestPlanId);
     auto* when = new QHBoxLayout;
-    when->setSpacing(10);
     when->addWidget(date);
     auto* timeLabel = new QLabel("Time:");
     timeLabel->setBuddy(time);
@@ -42,7 +41,6 @@ TScenarioWnd::TScenarioWnd(QWidget* owner)
     when->addStretch(1);
 
     auto* rows = new QVBoxLayout(this);
-    rows->setSpacing(14);
     auto* form = new QFormLayout;
     form->setVerticalSpacing(8);
     form->addRow("&Description: ", description);
@@ -53,12 +51,8 @@ TScenarioWnd::TScenarioWnd(QWidget* owner)
     form->setFieldGrowthPolicy(QFormLayout::FieldsStayAtSizeHint);
     rows->addLayout(form);
 
-    auto* buttons = new QDialogButtonBox;
-    buttons->addButton("&OK", QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton("&Cancel", QDialogButtonBox::RejectRole);
+    auto* buttons = OkCancelButtons();
     rows->addWidget(buttons);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 void TScenarioWnd::Show(TCNetwork& network) {

@@ -1,11 +1,11 @@
 #pragma once
-#include <QDialog>
+#include "SuiteDialog.h"
 
 class TCNetwork;
 class QLineEdit;
 
 // The scenario that a network stands for: what reports print in their headers.
-class TScenarioWnd : public QDialog {
+class TScenarioWnd : public SuiteDialog {
     Q_OBJECT
 public:
     explicit TScenarioWnd(QWidget* owner = nullptr);

@@ -9,7 +9,7 @@
 static constexpr const char* kSection = "Merge60";
 
 TTemplateOptions::TTemplateOptions(QWidget* owner)
-    : QDialog(owner), lanes(new QCheckBox("Lanes")), volumes(new QCheckBox("Volumes")), timings(new QCheckBox("Timings")),
+    : SuiteDialog(owner), lanes(new QCheckBox("Lanes")), volumes(new QCheckBox("Volumes")), timings(new QCheckBox("Timings")),
       file(new QLineEdit(QString::fromStdString(Settings().ReadString(kSection, "Template")))) {
     setWindowTitle("Merge Template");
     auto* rows = new QVBoxLayout(this);

@@ -1,11 +1,11 @@
 #pragma once
+#include "SuiteDialog.h"
 #include <QCheckBox>
-#include <QDialog>
 #include <QLineEdit>
 #include <QPushButton>
 
 // Asks for a template file and for what to take of it. The file is remembered, also after "Cancel".
-class TTemplateOptions : public QDialog {
+class TTemplateOptions : public SuiteDialog {
     Q_OBJECT
 public:
     explicit TTemplateOptions(QWidget* owner);

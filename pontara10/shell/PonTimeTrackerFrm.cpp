@@ -85,7 +85,7 @@ std::string ClockText(int seconds, const char* format) {
 } // namespace
 
 TfrmTimeTracker::TfrmTimeTracker(QWidget* owner, std::function<Time()> now)
-    : QDialog(owner, Qt::Dialog | Qt::WindowStaysOnTopHint), clock(std::move(now)), userName(new QComboBox) {
+    : SuiteDialog(owner, Qt::Dialog | Qt::WindowStaysOnTopHint), clock(std::move(now)), userName(new QComboBox) {
     setWindowTitle("Time Tracker");
     auto* rows = new QVBoxLayout(this);
     rows->setSizeConstraint(QLayout::SetFixedSize);

@@ -1,10 +1,10 @@
 #pragma once
 #include "PonReportRows.h"
+#include "SuiteDialog.h"
 #include <chrono>
 #include <filesystem>
 #include <functional>
 #include <optional>
-#include <QDialog>
 #include <string>
 #include <vector>
 
@@ -18,7 +18,7 @@ struct SIM_TimeTrackerUser {
 
 // Keeps a journal of who worked how long on a network: a text file of the network's name beside it, one line for each
 // opening, pause and end. As a dialog it asks who works. A journal that can't be written ends the tracking.
-class TfrmTimeTracker : public QDialog {
+class TfrmTimeTracker : public SuiteDialog {
     Q_OBJECT
 public:
     using Time = std::chrono::system_clock::time_point;

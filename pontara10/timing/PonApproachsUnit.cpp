@@ -3,6 +3,7 @@
 #include "IntegerGeometry.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 #include <variant>
 
@@ -255,16 +256,11 @@ private:
     }
 
     void SetBayLength(int bay) { // three of the one edition, three of the other
-        const bool sixth = bay >= 3;
+        const HcmEdition& edition = *kHcmEditions[bay / 3];
         const auto type = static_cast<SIM_StorageType>(STORAGE_LEFT + bay % 3);
-        const SIM_Overridable stored = (sixth ? approach.mHCM6thBaySegmentLength : approach.mHCM2010BaySegmentLength)[type];
+        const SIM_Overridable stored = (approach.*edition.bayLength)[type];
         if (value > 0 ? value == OverridableValue(stored) : !IsOverridden(stored)) return;
-        Make(dirLane, false, [&] {
-            if (sixth)
-                approach.DoHCM6thChangeBayLength(type, value);
-            else
-                approach.DoHCM2010ChangeBayLength(type, value);
-        });
+        Make(dirLane, false, [&] { approach.ChangeBayLength(edition, type, value); });
     }
 
     TSApproach& approach;

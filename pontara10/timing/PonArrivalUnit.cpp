@@ -1,7 +1,7 @@
 #include "PonArrivalUnit.h"
 #include "ActivityLog.h"
 #include "Arithmetic.h"
-#include "PonGrapHelpUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 namespace {

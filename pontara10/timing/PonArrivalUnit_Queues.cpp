@@ -1,7 +1,7 @@
 #include "Arithmetic.h"
 #include "PonArrivalUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonProbabilityUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 // What actuated phases and lane groups ask of an arrival profile: queues, their clearance and gap-out.

@@ -3,8 +3,8 @@
 #include "CommonExceptionsUnit.h"
 #include "PonBaseUnit.h"
 #include "PonDetectTemplUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 namespace {

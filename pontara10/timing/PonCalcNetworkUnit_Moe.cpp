@@ -1,7 +1,7 @@
 // What a candidate cycle of an optimisation gives.
+#include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonCalcNetworkUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include <algorithm>
 

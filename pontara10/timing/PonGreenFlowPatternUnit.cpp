@@ -1,5 +1,4 @@
 #include "PonGreenFlowPatternUnit.h"
-#include "PonGrapHelpUnit.h"
 #include <algorithm>
 
 void TGreenFlowPattern::BridgeGaps(int32_t lost, int32_t base_flow_rate) {

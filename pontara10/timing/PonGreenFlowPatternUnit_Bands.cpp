@@ -1,6 +1,5 @@
 // Greens of phases as indications, and the bands of an arterial.
 #include "PonArtListUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonGreenFlowPatternUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonPhasesUnit.h"

@@ -1,9 +1,9 @@
 #include "PonInpFlowUnit.h"
 #include "ActivityLog.h"
 #include "PonApproachIds.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonProbabilityUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 #include <cmath>
 #include <optional>

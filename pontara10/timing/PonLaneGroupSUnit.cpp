@@ -1,7 +1,6 @@
 // Lane groups: their place in the network, which movements they carry, what meters them.
 #include "PonLaneGroupSUnit.h"
 #include "PonCalcNetworkUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonProbabilityUnit.h"
 #include <algorithm>

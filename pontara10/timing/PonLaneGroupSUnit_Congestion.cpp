@@ -1,7 +1,7 @@
 // Lane groups on short links: green that starves for lack of arrivals, and queues that block the signal upstream.
+#include "NumberTexts.h"
 #include "PonApproachIds.h"
 #include "PonErrorCheck.h"
-#include "PonGrapHelpUnit.h"
 #include "PonLaneGroupSUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTimePlansUnit.h"

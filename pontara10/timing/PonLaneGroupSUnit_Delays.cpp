@@ -1,7 +1,6 @@
 // Lane groups: volume to capacity, delays, stops, and the measures of effectiveness made of them.
 #include "PonApproachIds.h"
 #include "PonCalcNetworkUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonProbabilityUnit.h"
 #include <algorithm>

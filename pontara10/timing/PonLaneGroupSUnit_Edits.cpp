@@ -1,6 +1,5 @@
 // Lane groups: the setter behind every edit.
 #include "PonDetectTemplUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonLaneGroupSUnit.h"
 #include "PonNodeSUnit.h"
 #include <algorithm>
@@ -57,53 +56,13 @@ constexpr OverridableItem kOverridableItems[] = {
     {itTF, [](LaneGroupBlock& b) -> SIM_Overridable& { return b.FTF; }, dirVol},
 };
 
-// Headways at a stop sign, seconds, each with the mark that a user entered it.
-struct HeadwayItem {
-    eLGItem item;
-    void (*store)(LaneGroupBlock&, double seconds, bool entered);
-};
-constexpr HeadwayItem kHeadwayItems[] = {
-    {itHCM2010CriticalHeadway,
-     [](LaneGroupBlock& b, double seconds, bool entered) {
-         b.mHCM2010TWSC_CriticalHeadway = seconds;
-         b.mHCM2010TWSC_UserChangedCriticalHeadway = entered;
-     }},
-    {itHCM2010CriticalHeadwayStage1,
-     [](LaneGroupBlock& b, double seconds, bool entered) {
-         b.mHCM2010TWSC_CriticalHeadwayStage1 = seconds;
-         b.mHCM2010TWSC_UserChangedCriticalHeadwayStage1 = entered;
-     }},
-    {itHCM2010CriticalHeadwayStage2,
-     [](LaneGroupBlock& b, double seconds, bool entered) {
-         b.mHCM2010TWSC_CriticalHeadwayStage2 = seconds;
-         b.mHCM2010TWSC_UserChangedCriticalHeadwayStage2 = entered;
-     }},
-    {itHCM2010FollowUpHeadway,
-     [](LaneGroupBlock& b, double seconds, bool entered) {
-         b.mHCM2010TWSC_FollowUpHeadway = seconds;
-         b.mHCM2010TWSC_UserChangedFollowUpHeadway = entered;
-     }},
-    {itHCM6thCriticalHeadway,
-     [](LaneGroupBlock& b, double seconds, bool entered) {
-         b.mHCM6thTWSC_CriticalHeadway = seconds;
-         b.mHCM6thTWSC_UserChangedCriticalHeadway = entered;
-     }},
-    {itHCM6thCriticalHeadwayStage1,
-     [](LaneGroupBlock& b, double seconds, bool entered) {
-         b.mHCM6thTWSC_CriticalHeadwayStage1 = seconds;
-         b.mHCM6thTWSC_UserChangedCriticalHeadwayStage1 = entered;
-     }},
-    {itHCM6thCriticalHeadwayStage2,
-     [](LaneGroupBlock& b, double seconds, bool entered) {
-         b.mHCM6thTWSC_CriticalHeadwayStage2 = seconds;
-         b.mHCM6thTWSC_UserChangedCriticalHeadwayStage2 = entered;
-     }},
-    {itHCM6thFollowUpHeadway,
-     [](LaneGroupBlock& b, double seconds, bool entered) {
-         b.mHCM6thTWSC_FollowUpHeadway = seconds;
-         b.mHCM6thTWSC_UserChangedFollowUpHeadway = entered;
-     }},
-};
+const HeadwayFields* FindHeadway(eLGItem item) {
+    for (const HcmEdition* e : kHcmEditions)
+        for (const HeadwayFields* headway :
+             {&e->criticalHeadway, &e->criticalHeadwayStage1, &e->criticalHeadwayStage2, &e->followUpHeadway})
+            if (headway->item == item) return headway;
+    return nullptr;
+}
 
 constexpr int ClampHeadway10(int headway10) {
     return std::clamp(headway10, 20, 100);
@@ -136,7 +95,7 @@ public:
 
     void Apply(eLGItem item) {
         if (const auto* overridable = Find(kOverridableItems, item)) return SetOverridableItem(*overridable);
-        if (const auto* headway = Find(kHeadwayItems, item)) return SetHeadway(*headway);
+        if (const auto* headway = FindHeadway(item)) return SetHeadway(*headway);
         switch (item) {
         case itIdealFlow:
             if (value == kBackToComputed) value = group.LaneGroupNet().mBaseSaturationFlowRate;
@@ -193,9 +152,10 @@ private:
         }
     }
 
-    void SetHeadway(const HeadwayItem& item) {
+    void SetHeadway(const HeadwayFields& headway) {
         SaveForUndo();
-        item.store(group, value == kBackToComputed ? 0 : ClampHeadway10(value) / 10.0, value != kBackToComputed);
+        headway.seconds.set(group, value == kBackToComputed ? 0 : ClampHeadway10(value) / 10.0);
+        group.*headway.byUser = value != kBackToComputed;
         Changed(dirLane);
     }
 

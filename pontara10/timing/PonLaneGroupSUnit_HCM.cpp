@@ -1,5 +1,4 @@
 // Lane groups by the HCM 2000 signalised method. Times are seconds.
-#include "PonGrapHelpUnit.h"
 #include "PonLaneGroupSUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTimePlansUnit.h"

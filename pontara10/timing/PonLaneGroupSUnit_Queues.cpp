@@ -1,8 +1,8 @@
 // Lane groups: the queue that one cycle leaves, how long it gets, and whom it stands in the way of.
 #include "CommonExceptionsUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonProbabilityUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 namespace {

@@ -1,6 +1,5 @@
 // Lane groups: saturation flows, and what turning vehicles take from them.
 #include "PonApproachIds.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonReportRows.h"
 #include <algorithm>

@@ -1,7 +1,6 @@
 // Lane groups: the phases that serve them, and how much green they ask for.
 #include "IntegerGeometry.h"
 #include "PonCalcNetworkUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonLaneGroupSUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTimePlansUnit.h"

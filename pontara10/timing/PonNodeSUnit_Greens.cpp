@@ -1,4 +1,5 @@
 #include "PonNodeSUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 #include <cmath>
 

@@ -1,5 +1,7 @@
+#include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
+#include "Wrapping.h"
 
 // ---- intervals ----
 

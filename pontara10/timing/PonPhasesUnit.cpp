@@ -1,6 +1,5 @@
 // Phases: their settings.
 #include "PonPhasesUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNetworkUnit.h"
 #include "PonTimePlansUnit.h"
 #include <algorithm>

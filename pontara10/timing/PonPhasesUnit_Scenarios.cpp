@@ -1,10 +1,10 @@
 // Phases: how they run in the scenarios of actuated control.
-#include "PonGrapHelpUnit.h"
 #include "PonGreenFlowPatternUnit.h"
 #include "PonLaneGroupSUnit.h"
 #include "PonPhasesUnit.h"
 #include "PonProbabilityUnit.h"
 #include "PonTimePlansUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 namespace {

@@ -1,7 +1,7 @@
 #include "PonQueueCounterUnit.h"
 #include "ActivityLog.h"
 #include "Arithmetic.h"
-#include "PonGrapHelpUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 #include <limits>
 

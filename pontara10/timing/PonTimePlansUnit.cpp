@@ -263,7 +263,8 @@ void TSTimePlan::SetCYcle() {
     RingPhases phases;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (const TSPhase* object = GetPhaseObject(phase)) phases[phase] = {object->maxSplit, true};
-    mTimePlanCycle = Narrow<int16_t>(LayOutRings(mTimePlaneBarRingPosPhases, phases));
+    constexpr int kShortestCycle = 30;
+    mTimePlanCycle = Narrow<int16_t>(std::max(LayOutRings(mTimePlaneBarRingPosPhases, phases), kShortestCycle));
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) {
         TSPhase* object = GetPhaseObject(phase);
         if (!object || dynPhPosn[phase] == 0) continue;

@@ -1,9 +1,9 @@
 // Plans: edits.
 #include "ActivityLog.h"
 #include "PonCalcNetworkUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTimePlansUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 namespace {

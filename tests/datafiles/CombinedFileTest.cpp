@@ -1,5 +1,6 @@
 #include "DataFileEditor.h"
 #include "NetworkBuilder.h"
+#include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonTimePlansUnit.h"
 #include "TemporaryFolder.h"

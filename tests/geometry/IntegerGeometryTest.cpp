@@ -1,4 +1,5 @@
 #include "IntegerGeometry.h"
+#include "NumberTexts.h"
 #include "RecordingPaintDevice.h"
 #include <cmath>
 #include <gtest/gtest.h>

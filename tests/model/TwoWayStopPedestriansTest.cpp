@@ -1,5 +1,4 @@
 #include "PonTWSCPedestrians.h"
-#include "RecordingHost.h"
 #include "SmallTown.h"
 #include <gtest/gtest.h>
 
@@ -51,11 +50,10 @@ TEST(TwoWayStopPedestrians, WaitForGapsAndForMotoristsWhoYield) {
 }
 
 TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) {
-    struct DrawingHost : RecordingHost {
-        std::optional<DrawnCrossing> MeasureCrossing(int, int) const override { return crossing; }
+    struct DrawnTown : TCNetwork {
+        std::optional<DrawnCrossing> MeasureCrossing(int, int) override { return crossing; }
         DrawnCrossing crossing{.medianWidth = 0, .wholeLength = 39.6, .nearLength = 14, .farLength = 13, .farThroughLanes = 3};
-    } host;
-    TCNetwork net(StoredClasses(), host);
+    } net;
     MakeSmallTown(net); // node 5: 480 veh/h eastbound and 450 westbound, a lane each
     TCApproach& eastbound = *net.GetApprch(5, 4);
     const TWSCPedestrians older(eastbound, kHcm2010), newer(eastbound, kHcm6th);
@@ -68,12 +66,12 @@ TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) 
 
     older.SetCrossWalkLength(Main, 50);
     newer.SetYieldRate(Main, 25);
-    host.crossing.wholeLength = 45;
+    net.crossing.wholeLength = 45;
     EXPECT_EQ(older.GetCrossWalkLength(Main), 50);
     EXPECT_EQ(older.GetCrossWalkLength(Main, true), 45);
     EXPECT_EQ(newer.GetYieldRate(Main), 25);
 
-    host.crossing.medianWidth = 10;
+    net.crossing.medianWidth = 10;
     newer.SetPedestrianVolume(Additional, 60); // the first thing entered once there is a median
     EXPECT_EQ(newer.GetPedestrianVolume(Additional), 60);
     EXPECT_EQ(newer.GetYieldRate(Main), 0) << "entered for a street without a median";

@@ -173,6 +173,6 @@ TEST(WindowPlacement, ComesBackInsideTheDesktop) {
     LoadFormPosition(window, "Tool");
     EXPECT_EQ(window.x(), 0);
     EXPECT_EQ(window.width(), desktop);
-    LoadFormPosition(window, "Position60");
+    LoadFormPosition(window, "Position60", FirstSize::Maximized);
     EXPECT_TRUE(window.isMaximized());
 }

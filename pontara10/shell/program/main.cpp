@@ -3,30 +3,16 @@
 #include "EditorWindows.h"
 #include "Folders.h"
 #include "HcmEngines.h"
-#include "PictureStore.h"
 #include "PonMainFrm.h"
 #include "PonMapFrm.h"
 #include "PonSplashFrm.h"
 #include "PonViewportFrm.h"
 #include "ProgramWindows.h"
 #include "StartUp.h"
-#include "SuiteStyle.h"
-#include "SystemRegion.h"
-#include <QApplication>
+#include "SuiteApplication.h"
 #include <QMessageBox>
 
 namespace {
-
-// Commands guard themselves; this is the net below them.
-class PontaraApplication : public QApplication {
-public:
-    using QApplication::QApplication;
-    bool notify(QObject* receiver, QEvent* event) override {
-        bool answer = false;
-        Guarded([&] { answer = QApplication::notify(receiver, event); });
-        return answer;
-    }
-};
 
 // A program without its engines would fail in the middle of somebody's analysis.
 bool EnginesArePresent() {
@@ -42,16 +28,11 @@ bool EnginesArePresent() {
 } // namespace
 
 int main(int argc, char** argv) {
-    PontaraApplication application(argc, argv);
+    SuiteApplication application(argc, argv, ProgramIdentity{});
     StartValues start = ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc));
     if (start.usageLogging && LogCacheIsFull(SuiteDataFolder() / "LogCache")) start.usageLogging = false;
     SetUsageLogging(start.usageLogging);
     if (start.usageLogging) Guarded(StartHelperProgram);
-    QApplication::setApplicationDisplayName("");
-    QApplication::setApplicationName("Pontara 10");
-    AdoptSystemRegion();
-    ApplySuiteStyle(application);
-    QApplication::setWindowIcon(Picture("pontara"));
     if (start.simulation) {
         WindowPrompts().Message({"The traffic simulation is not part of this version.", mtInformation, mbOK, "Quillon 10"});
         return 1;

@@ -1,5 +1,6 @@
 #include "LogLines.h"
 #include "N1.h"
+#include "PonGrapHelpUnit.h"
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,0 +1,16 @@
+#pragma once
+#include <cstdint>
+
+// What comes round again: times within a cycle, and angles.
+constexpr int32_t ModCycle(int32_t v, int32_t c) {
+    return c <= 0 ? 0 : v % c < 0 ? v % c + c : v % c;
+}
+constexpr int32_t ModCycleNonZero(int32_t v, int32_t c) {
+    return c <= 0 ? 0 : ModCycle(v, c) == 0 ? c : ModCycle(v, c);
+}
+constexpr bool CyclesCompatible(int32_t a, int32_t b) {
+    return a == b || a == int64_t{2} * b || int64_t{2} * a == b;
+}
+double DegToRad(double degrees);
+void Mod(double& angle);   // radians into [0, 2 pi)
+void ModPM(double& angle); // radians into (-pi, pi]

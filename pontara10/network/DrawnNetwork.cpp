@@ -1,0 +1,34 @@
+#include "DrawnNetwork.h"
+#include "PonCalcNetworkUnit.h"
+
+DrawnNetwork::DrawnNetwork(TCalcNetwork& network) : network(network), terrain(network) {
+    LoadSettings();
+}
+
+// The point that ties map tiles to the network travels in the network's own file.
+void DrawnNetwork::LoadSettings() {
+    terrain.LoadMapSettingsFromINI(false);
+    const SIM_LatLon anchor = network.saveBingAnchorLatLon;
+    if (anchor.Latitude == 0 && anchor.Longitude == 0) return; // it has none
+    terrain.settings.anchorLatLon = anchor;
+    terrain.settings.anchorPoint = network.saveBingAnchorPoint;
+}
+
+void DrawnNetwork::NoteChanges() {
+    const NetworkChangeEnumsSet changes = network.mNetworkChangedFlags;
+    if (changes.Has(NET_CHANGED_NEW_OR_OLD)) LoadSettings();
+    if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS})) isStale = true;
+    terrain.NoteNodeChanges();
+    isBehind = true;
+}
+
+SIM_NetworkTerrain& DrawnNetwork::Terrain() {
+    if (isStale) {
+        terrain.MakeTerrainFromNetwork(false);
+        ++timesBuilt;
+    } else if (isBehind) {
+        terrain.MakePartialNetwork();
+    }
+    isStale = isBehind = false;
+    return terrain;
+}

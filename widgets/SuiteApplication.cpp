@@ -1,0 +1,34 @@
+#include "SuiteApplication.h"
+#include "CommonExceptionsUnit.h"
+#include "Folders.h"
+#include "PictureStore.h"
+#include "SuiteStyle.h"
+#include "SystemRegion.h"
+
+static ProgramIdentity& Identity() {
+    static ProgramIdentity identity;
+    return identity;
+}
+
+const ProgramIdentity& ThisProgram() {
+    return Identity();
+}
+
+IniFile& ProgramSettings() {
+    return Settings(ThisProgram().settingsFile);
+}
+
+SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity program) : QApplication(argc, argv) {
+    Identity() = std::move(program);
+    setApplicationDisplayName("");
+    setApplicationName(QString::fromStdString(ThisProgram().title));
+    AdoptSystemRegion();
+    ApplySuiteStyle(*this);
+    setWindowIcon(Picture(ThisProgram().icon.c_str()));
+}
+
+bool SuiteApplication::notify(QObject* receiver, QEvent* event) {
+    bool answer = false;
+    Guarded([&] { answer = QApplication::notify(receiver, event); });
+    return answer;
+}

@@ -1,0 +1,35 @@
+#include "SuiteDialog.h"
+#include "CommonExceptionsUnit.h"
+#include <QDialogButtonBox>
+#include <QPushButton>
+
+SuiteDialog::SuiteDialog(QWidget* owner, Qt::WindowFlags flags) : QDialog(owner, flags) {}
+
+SuiteDialog::SuiteDialog(QWidget* owner, const QString& title) : QDialog(owner) {
+    setWindowTitle(title);
+}
+
+void SuiteDialog::setVisible(bool visible) {
+    if (visible)
+        for (QPushButton* button : findChildren<QPushButton*>())
+            if (!qobject_cast<QDialogButtonBox*>(button->parentWidget())) button->setAutoDefault(false);
+    QDialog::setVisible(visible);
+}
+
+QDialogButtonBox* SuiteDialog::OkCancelButtons(const QString& ok, const QString& cancel) {
+    auto* buttons = new QDialogButtonBox(this);
+    if (!ok.isEmpty()) okButton = buttons->addButton(ok, QDialogButtonBox::AcceptRole);
+    if (!cancel.isEmpty()) cancelButton = buttons->addButton(cancel, QDialogButtonBox::RejectRole);
+    if (QPushButton* first = okButton ? okButton : cancelButton) first->setDefault(true);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] { Guarded([this] { accept(); }); });
+    connect(buttons, &QDialogButtonBox::rejected, this, [this] { Guarded([this] { reject(); }); });
+    return buttons;
+}
+
+QPushButton* SuiteDialog::CommandButton(const QString& caption, const QString& tip, std::function<void()> command) {
+    auto* button = new QPushButton(caption, this);
+    button->setToolTip(tip);
+    button->setAutoDefault(false);
+    connect(button, &QPushButton::clicked, this, [command = std::move(command)] { Guarded(command); });
+    return button;
+}
