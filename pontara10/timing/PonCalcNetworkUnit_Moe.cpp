@@ -1,5 +1,6 @@
 // What a candidate cycle of an optimisation gives.
 #include "PhaseLists.h"
+#include "LaneGroupRecord.h"
 #include "PonApproachIds.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonNodeSUnit.h"
@@ -30,6 +31,8 @@ double Weight(const TSLaneGroup& group, const OptRunState& run) {
     return run.PhaseChoice == kEachPhase ? object->mPhaseWeightDelay / 10.0 : 1;
 }
 
+} // namespace
+
 TNonMOEData DataBesideMeasures(TSLaneGroup& group, const OptRunState& run) {
     DelayInfo delays, ratio;
     group.CalcLGDelays(delays);
@@ -54,8 +57,6 @@ TNonMOEData DataBesideMeasures(TSLaneGroup& group, const OptRunState& run) {
     data.TotalDelayVPS = delays.mTotalDelay;
     return data;
 }
-
-} // namespace
 
 std::string TCalcNetwork::BuildLaneMovementStr(const TSLaneGroup& lngrp) {
     std::string text;
@@ -104,7 +105,7 @@ void TCalcNetwork::CalculateMOENetInfo(TCicleOptimizationMOEInfo& moe, int cycle
                 disconnected.AddMOEReportInfo(measures);
             });
             moe.intPIs[id]->perfIndexs[d] = {connected.MOEDelayScore(), disconnected.MOEDelayScore()};
-            if (mOptRun.WriteTiming) records.WriteTimingData();
         });
     }
+    if (mOptRun.WriteTiming) records.WriteTimingData();
 }

@@ -1,0 +1,30 @@
+#pragma once
+#include "PonEngineTypes.h"
+#include "PonTextDataUnit.h"
+
+class TCTimePlan;
+
+// Timing plans by plan id and intersection: cycle, offset and its reference, splits, leading phases. A plan that several
+// signals share stands once, under its first node. Reading leaves locked plans alone.
+class TTimingFile : public TSmartTextFile {
+public:
+    explicit TTimingFile(TCNetwork& network) : TSmartTextFile(network, ttTiming) {}
+
+    void DescribeRun(const OptRunState& state); // written records say from which run they come, and with which weights
+
+    std::string vGetDescription() const override { return "Timing Plans"; }
+    bool VInScope(int node) const override;
+    void VAddFields(int node) override;
+    void VAddRecord(int node, int record) override;
+    void VProcessReadRecord(int node, const std::string& planId) override;
+    void VScanAddHeaders() override;
+    void VScanAddRecord() override;
+
+private:
+    TCTimePlan* PlanUnder(int node) const; // null unless the node is the first of its plan
+    void SetCycleAndReference(const TCTimePlan& plan);
+    void SetRunFields(const TCTimePlan& plan);
+    int GetTenths(SIM_FieldEnum field) const;
+
+    OptRunState run;
+};

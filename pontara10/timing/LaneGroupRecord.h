@@ -1,0 +1,5 @@
+#pragma once
+#include "PonCalcNetworkUnit.h"
+
+// Queues, greens, phases and weight of a signal's lane group, as the records of a run keep them.
+TNonMOEData DataBesideMeasures(TSLaneGroup& group, const OptRunState& run);
