@@ -84,8 +84,9 @@ bool AppendTimings(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope, cons
     filter.curI = node && node->Plan() ? node->Plan()->mTimePlanNodesIds[1] : scope.node; // a shared plan stands under that one
     filter.curZone = scope.zone;
     filter.planID = UpperCase(plan);
-    TTimingFile timings(net);
-    timings.DescribeRun(dmOpt.Run());
+    OptRunState run = dmOpt.Run();
+    run.WriteTiming = true;
+    TTimingFile timings(net, run);
     timings.SetFilter(filter);
     if (timings.WriteData(file)) return true;
     Prompts().Message({"Could not write to " + FromDisplay(file.string()) + ".", mtError});

@@ -9,7 +9,7 @@ class TdmOpt;
 // not be written; the user has been told why.
 
 struct RunScope {
-    int node = 0;               // one signal; 0 for those of the zone
+    int node = 0; // one signal; 0 for those of the zone
     std::string zone = "%any%";
 };
 

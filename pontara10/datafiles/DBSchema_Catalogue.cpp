@@ -27,8 +27,7 @@ constexpr PropertyGroup kGroups[] = {
      "DetTempNum DetTemp_Num DetTemp_Name DetTemp_D_Pos DetTemp_D_Size DetTemp_D_Ch DetTemp_D_DT DetTemp_D_ET DetTemp_D_Del "
      "DetTemp_D_Q NetIsChg ToBack FileDesc Altern Analyst NetFileName SceneCenter TimeTrackAvail TimePlansList DetTempLd "
      "BmpLdOld "},
-    {156, "TSNetwork",
-     "NetCurChg NetChgFlag KTDFVer Locked FileLock NetOptSt "},
+    {156, "TSNetwork", "NetCurChg NetChgFlag KTDFVer Locked FileLock NetOptSt "},
     {164, "Constant: Network",
      "MOVEID HV_CAR_LEN_RATIO HV_EQ_FACTOR CRIT_GAP FOLLOW_UP_TIME STOP_THRESH_SPD CRIT_MERGE_GAP QUEUE_LEN_PERC LT_CAR_EQ "
      "RT_CAR_EQ HCM_DEF_DECEL HCM_DEF_ACCEL DIST_BTW_VEH IT_NUM DET_DIST_FT DET_DIST_DM DET_SIZE_FT DET_SIZE_DM "},
@@ -36,10 +35,8 @@ constexpr PropertyGroup kGroups[] = {
      "NodeCurChng NodeChgFlag OldPnt CBD NodeID NodeZone UnsigNdType RoundInsRadius RoundOutRadius RoundLanesNum RoundSpeed "
      "NodePt SneakPerCyc PedButton CWOldPedPerc CWUpSlopePerc CWPedSpeed BikeFlowRate UseUpSignal PedGrLessMxGr TurnVolAdj "
      "PermProtShare IgnoreUT Overlap NodeDesc BkClean "},
-    {208, "TNode",
-     "Nd_NodeID Nd_NdPt Nd_NdEl Nd_RtLinkAng Nd_NumPeds Nd_PedWait Nd_BR Nd_Overpass Nd_Dirty "},
-    {217, "Constant: Node",
-     "MIN_APPR_ID MAX_APPR_ID APPR_AZI SNEAK_PER_CYCLE PED_BUTTON MIN_RND_LN_WIDTH "},
+    {208, "TNode", "Nd_NodeID Nd_NdPt Nd_NdEl Nd_RtLinkAng Nd_NumPeds Nd_PedWait Nd_BR Nd_Overpass Nd_Dirty "},
+    {217, "Constant: Node", "MIN_APPR_ID MAX_APPR_ID APPR_AZI SNEAK_PER_CYCLE PED_BUTTON MIN_RND_LN_WIDTH "},
     {223, "TLink",
      "LinkNodeID LinkApprID LinkLnNumAtExit LeftStorLnNum MainLnNum RightStorLnNum DirLnNum MergeRightLn RightSourceLn "
      "RightSourceAppr LeftPocketWidth RightPocketWidth TotalWidth LinkEntryRightOffset LinkExitRightOffset LeftLanesWidth "
@@ -52,8 +49,7 @@ constexpr PropertyGroup kGroups[] = {
      "RTRightCurbRad RTLeftCurbRad PCStartAngle PCEndAngle PCMidStartAngle PCAngleStretch PCStartZ PCZCoeff RevLinkRTI "
      "RTInsideRtPt RTInsideRdJuncPt RTInsideLfPt RTILanesNum NotRTOnlyLanesNum RTSplitDist PedPts PedPathLen DestNodeID "
      "DestApprID UseOD VolUp VolDown VolTot VolAdd VolAddTop VolDest VolTotOD VolDestOD OrigDir "},
-    {327, "Constant: Link",
-     "SIM_DOWN_STREAM SIM_UP_STREAM "},
+    {327, "Constant: Link", "SIM_DOWN_STREAM SIM_UP_STREAM "},
     {329, "TCApproach",
      "ApprDestNodeID ApproachID ApprSrcNodeID RevApprID ApprLinkDist ApprSpeed PercMidBlock Grade SignCtrl ApprLanesNum "
      "DropLeft OldNoRTOR VolDiag VolDiagMov ForcedAppID ApprHeadway SinkWtFact SinkVol LinkWgts MedType MedStor StorLen "
@@ -84,18 +80,14 @@ constexpr PropertyGroup kGroups[] = {
      "DetQueue LnIsUp LnIsDown DwnLnVehNum posDown spdDown statDown VehID LnDestNodeID LnDestApprID DestCurve NP_DestLnID "
      "NP_SrcAppID NP_PathNdID NP_SrcLnID NP_CrvDir NP_LnExNdPathEnt NP_NdPathExLnEnt NP_Elev NP_LCBez NP_SrcLnEntDestLnEnt "
      "NP_CrvLen NP_SrcLnEntCrvEnt NP_RTLnStopLnEnt NP_SrcLnExDestLnEnt "},
-    {565, "Constant: LinkLane",
-     "WAIT_TOP_LINK_LN_ID WAIT_MID_LINK_LN_ID MX_LN_CURVE_ID NO_DEST_LN_ID NO_DEST_CURVE_ID "},
+    {565, "Constant: LinkLane", "WAIT_TOP_LINK_LN_ID WAIT_MID_LINK_LN_ID MX_LN_CURVE_ID NO_DEST_LN_ID NO_DEST_CURVE_ID "},
     {570, "",
      "IntAsscTo PointAssc CWLength PedClearTime PedAvgDelayGap PedYieldRate PedLOS PedAvgDelay PedProbDelayedCross "
      "PedCritHdwy PedCritHdwy2 PedGrpCritHdwy Volume Zone Description CWSignCrossed MedianIslandPresent CWLanesCrossed "
      "CWVolumeCrossed CWApproachRecID CWApproachIndexAssc. ApproachIDAssc. "},
-    {596, "",
-     "PedProbOfBlockedLane IntNo X Y Z "},
-    {611, "",
-     "PedCwTotalDelay PedWalkSpeed PedClearanceTime AvgVehHeadway CWPedVol "},
-    {617, "",
-     "ProcessID PedPlatooning PointAssoWith "},
+    {596, "", "PedProbOfBlockedLane IntNo X Y Z "},
+    {611, "", "PedCwTotalDelay PedWalkSpeed PedClearanceTime AvgVehHeadway CWPedVol "},
+    {617, "", "ProcessID PedPlatooning PointAssoWith "},
 };
 
 struct PropertyDetails {
@@ -134,5 +126,6 @@ std::string schema::PropertyCatalogueRows() {
         int key = group.firstKey;
         for (std::string name; names >> name;) rows += (rows.empty() ? "" : ",\n") + Row(key++, name, group);
     }
-    return "INSERT INTO `luPropertyType` ([PropTypeID], [PropName], [PropDesc], [DefaultValue], [PropSrc]) VALUES\n" + rows + ";\n";
+    return "INSERT INTO `luPropertyType` ([PropTypeID], [PropName], [PropDesc], [DefaultValue], [PropSrc]) VALUES\n" + rows +
+           ";\n";
 }

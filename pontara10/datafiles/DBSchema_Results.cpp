@@ -26,7 +26,8 @@ constexpr SummaryView kSummaryViews[] = {
     {"vw_MOERaw", "", ""},
     {"vw_MOESummary", "'' AS Node, '' AS Approach, '' AS LaneGroup,", ""},
     {"vw_MOESummaryDirection", "NodeID AS Node, DirectionName AS Approach, '' AS LaneGroup,", ", NodeID, DirectionName"},
-    {"vw_MOESummaryMovement", "NodeID AS Node, DirectionName AS Approach, MovementName AS LaneGroup,", ", NodeID, DirectionName, MovementName"},
+    {"vw_MOESummaryMovement", "NodeID AS Node, DirectionName AS Approach, MovementName AS LaneGroup,",
+     ", NodeID, DirectionName, MovementName"},
     {"vw_MOESummaryNode", "NodeID AS Node, '' AS Approach, '' AS LaneGroup,", ", NodeID"},
     {"vw_MOETop", "'' AS Node, '' AS Approach, '' AS Movement,", ""},
 };
@@ -42,7 +43,8 @@ std::string SummaryTable(const std::string& name, const std::string& weightType)
   [Queue50] text NOT NULL COLLATE NOCASE, [Queue50Note] text COLLATE NOCASE, [Queue95] text NOT NULL COLLATE NOCASE,
   [Queue95Note] text COLLATE NOCASE, [ActEffGr] REAL NOT NULL, [TotalSplit] REAL NOT NULL, [TotalDelayVPS] REAL NOT NULL,
   [PlanName] text NOT NULL COLLATE NOCASE, [ProtPhase] text COLLATE NOCASE, [PermPhase] text COLLATE NOCASE,
-  [WeightValue] )sql" + weightType + R"sql(, [nLanes] integer NOT NULL);
+  [WeightValue] )sql" +
+           weightType + R"sql(, [nLanes] integer NOT NULL);
 )sql";
 }
 
@@ -60,7 +62,8 @@ CREATE TABLE [MOENetInfo] (
   [Queue50Note] text COLLATE NOCASE, [Queue95Note] text COLLATE NOCASE, [ActEffGr] REAL NOT NULL, [TotalSplit] REAL NOT NULL,
   [TotalDelayVPS] REAL NOT NULL, [PlanName] text NOT NULL COLLATE NOCASE, [ProtPhase] text COLLATE NOCASE,
   [PermPhase] text COLLATE NOCASE, [WeightValue] REAL, [nLanes] integer NOT NULL);
-)sql" + SummaryTable("MOESummary", "REAL") + SummaryTable("RawMOESummary", "text COLLATE NOCASE");
+)sql" + SummaryTable("MOESummary", "REAL") +
+           SummaryTable("RawMOESummary", "text COLLATE NOCASE");
 }
 
 std::string schema::ResultViews() {

@@ -38,7 +38,7 @@ public:
     // Names: "Prefix name.csv", by default of the network and in its folder.
     std::string GetFilePrefix() const; // of FilePrefixID
     std::filesystem::path GetFilename(const std::filesystem::path& DestFile, const std::string& Prefix) const;
-    std::filesystem::path WithFilePrefix(const std::filesystem::path& file) const; // in the place of another kind's
+    std::filesystem::path WithFilePrefix(const std::filesystem::path& file) const;    // in the place of another kind's
     std::filesystem::path GetTimingFile(const std::filesystem::path& DestFile) const; // asks; the same when cancelled
     std::filesystem::path GetMOEFile(const std::filesystem::path& DestFile) const;
 

@@ -162,8 +162,8 @@ std::string TdmOpt::GetFilePrefix() const {
 fs::path TdmOpt::GetFilename(const fs::path& DestFile, const std::string& Prefix) const {
     const auto isBlank = [](const fs::path& part) { return Trim(part.string()).empty(); };
     const fs::path folder = isBlank(DestFile.parent_path()) ? net.NetworkFileName.parent_path() : DestFile.parent_path();
-    fs::path name =
-        Prefix + " " + (isBlank(DestFile.filename()) ? net.NetworkFileName.stem().string() + ".csv" : DestFile.filename().string());
+    fs::path name = Prefix + " " +
+                    (isBlank(DestFile.filename()) ? net.NetworkFileName.stem().string() + ".csv" : DestFile.filename().string());
     if (!name.has_extension()) name += ".csv";
     return folder / name;
 }
@@ -213,8 +213,7 @@ void TdmOpt::WriteTimingData() {
     TTextFilter filt;
     filt.curZone = *mZone;
     filt.planID = timingPlanId;
-    TTimingFile tf(net);
-    tf.DescribeRun(Run());
+    TTimingFile tf(net, Run());
     tf.SetFilter(filt);
     if (!tf.WriteData(TimingFile)) timingFileFailed = true;
 }

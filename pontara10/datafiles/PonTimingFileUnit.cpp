@@ -39,9 +39,8 @@ eRefPos ReferencePoint(std::string_view text, const TimePlanInput& input, const 
 
 } // namespace
 
-void TTimingFile::DescribeRun(const OptRunState& state) {
-    run = state;
-    mWriteTiming = true;
+TTimingFile::TTimingFile(TCNetwork& network, OptRunState state) : TSmartTextFile(network, ttTiming), run(std::move(state)) {
+    mWriteTiming = run.WriteTiming;
 }
 
 bool TTimingFile::VInScope(int node) const {

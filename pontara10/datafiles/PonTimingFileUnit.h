@@ -8,9 +8,8 @@ class TCTimePlan;
 // signals share stands once, under its first node. Reading leaves locked plans alone.
 class TTimingFile : public TSmartTextFile {
 public:
-    explicit TTimingFile(TCNetwork& network) : TSmartTextFile(network, ttTiming) {}
-
-    void DescribeRun(const OptRunState& state); // written records say from which run they come, and with which weights
+    // With WriteTiming, written records say from which run they come, and with which weights.
+    explicit TTimingFile(TCNetwork& network, OptRunState state = {});
 
     std::string vGetDescription() const override { return "Timing Plans"; }
     bool VInScope(int node) const override;
@@ -26,5 +25,5 @@ private:
     void SetRunFields(const TCTimePlan& plan);
     int GetTenths(SIM_FieldEnum field) const;
 
-    OptRunState run;
+    const OptRunState run;
 };

@@ -1,6 +1,6 @@
 // What a candidate cycle of an optimisation gives.
-#include "PhaseLists.h"
 #include "LaneGroupRecord.h"
+#include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonNodeSUnit.h"

@@ -55,7 +55,8 @@ TEST_F(OptimisationResults, SummariesAreSharesOfTheirOwnCycle) {
     Add(700, 7, 0, 0, "");
     opt.RebuildMOE();
 
-    const auto sums = opt.Database().Query("SELECT SUM(DelayPerVeh), SUM(StopsPerVeh), SUM(AverageSpd) FROM MOESummary GROUP BY Cycle");
+    const auto sums =
+        opt.Database().Query("SELECT SUM(DelayPerVeh), SUM(StopsPerVeh), SUM(AverageSpd) FROM MOESummary GROUP BY Cycle");
     EXPECT_DOUBLE_EQ(sums[0].Real(0), 12600.0 / 700);
     EXPECT_DOUBLE_EQ(sums[0].Real(1), 540.0 / 700);
     EXPECT_DOUBLE_EQ(sums[0].Real(2), 20); // 200 miles in 10 hours
@@ -76,7 +77,8 @@ TEST_F(OptimisationResults, FailuresAreToldOnceAndNeverCalledComplete) {
     opt.RawMOENetInfo("x" + std::string(40, ','));
     EXPECT_TRUE(opt.Database().Query("SELECT * FROM RawMOESummary").empty());
     EXPECT_FALSE(opt.WriteSummary(folder / "no such folder/a.csv"));
-    EXPECT_THAT(prompts.asked, testing::ElementsAre(HasSubstr("Unable to insert record."), "File in use.  Close file and re-try."));
+    EXPECT_THAT(prompts.asked,
+                testing::ElementsAre(HasSubstr("Unable to insert record."), "File in use.  Close file and re-try."));
 }
 
 TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {
@@ -114,8 +116,9 @@ TEST_F(OptimisationResults, TimingPlansComeBackByTheirId) {
     n1.signal().SetNodeData(refYellow, itRefPos);
     n1.signal().SetNodeData(125, itOffset);
     ASSERT_TRUE(AppendTimings(n1.net, opt, {}, "am", file));
-    EXPECT_THAT(FileContent(file), HasSubstr("PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF,CLR,NOTE,RUNDATE,RUNTIME,WEIGHT\r\n"
-                                             "AM,5,,50,,40,,50,,40,90,12.5,,26-,4,From Pontara,"));
+    EXPECT_THAT(FileContent(file),
+                HasSubstr("PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF,CLR,NOTE,RUNDATE,RUNTIME,WEIGHT\r\n"
+                          "AM,5,,50,,40,,50,,40,90,12.5,,26-,4,From Pontara,"));
     n1.signal().SetNodeData(refGreen, itRefPos);
     n1.signal().SetNodeData(1200, itCycle);
     ASSERT_TRUE(AppendTimings(n1.net, opt, {}, "pm", file));
