@@ -1,5 +1,6 @@
 #include "CommonExceptionsUnit.h"
 #include "PonMapFrm.h"
+#include "ShellServices.h"
 #include "PonMapSettingsFrm.h"
 #include "Prompts.h"
 #include "RibbonItem.h"
@@ -109,13 +110,11 @@ void TMapWnd::IntPropsClick() {
 // A link's factor is kept at a signal: at the other end where this one has none.
 bool TMapWnd::ShowCoordinatability() const {
     const int info = Net().mMapNodeInfoType;
-    const CoordinatabilityReport& show = FindCoordinatabilityReport();
     const TCNode* node = SelectedNode();
-    if (!show || !node || (info != giCFCurrent && info != giCFNatural)) return false;
+    if (!node || (info != giCFCurrent && info != giCFNatural)) return false;
     LinkPlace link{FSelectedNodeId, mSelectedApproachId};
     if (!node->IsSignal()) link = {node->GetAdjacentNodeId(link.approach), node->GetReverseApproachId(link.approach)};
-    show(Main, link, info == giCFNatural);
-    return true;
+    return Main.Services().ShowCoordinatability(link, info == giCFNatural);
 }
 
 void TMapWnd::LinkNameClick(bool linkName) {

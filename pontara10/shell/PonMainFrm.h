@@ -2,6 +2,7 @@
 #include "Backstage.h"
 #include "CommandBook.h"
 #include "EditorHost.h"
+#include "EditorServices.h"
 #include "HCMSheets.h"
 #include "PonMainWindow.h"
 #include "PonTimeTrackerFrm.h"
@@ -33,6 +34,13 @@ public:
     void Start(const std::string& file = {}, const std::function<void(const TProgressInfo&)>& OnProgressCallback = {});
     void UpdateCaption();
     std::string NetworkFile() const; // empty for a new network
+
+    IShellServices& Services() override { return services; }
+
+    // Commands. Their rows in RibbonCommands.cpp say when they can be used and whether pending edits are stored first.
+    void On(const char* name, std::function<void()> command);
+    class TCNode* CurrentNode() const;
+    class TSSignal* CurrentSignal() const; // the node itself, not one of its approaches
 
     // Working windows
     void DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame, TFormView view) override;
@@ -145,8 +153,7 @@ private:
     template <typename Role> Role* As(eChildWindow kind) const { return dynamic_cast<Role*>(FChildForms[kind]); }
 
     // Selection
-    class TCNode* CurrentNode() const;
-    class TSSignal* CurrentSignal() const; // the node itself, not one of its approaches
+    CommandContext ContextOfCommands() const;
     void ClearMultiSelection();
     void ApplyMultiSelection();
     void UpdateNodeLabel();
@@ -170,13 +177,12 @@ private:
     static void ShowWebPage(const std::string& what, const std::string& address);
     void ShowUserGuide();
     void OptimizeIntersection(const std::function<void(TSSignal&)>& optimize);
-    void On(const char* name, std::function<void()> command);
     void OnMap(const char* name, void (IMapWindow::*command)());
 
     EditorHost host{*this};
     TSNetwork network{host};
     CommandBook commands;
-    std::vector<std::string> mapCommands; // what only the map can do
+    EditorServices services{*this};
     Ribbon* ribbon;
     StatusPanel* BottomPanel;
     Backstage* backstage;

@@ -15,19 +15,22 @@
 #include "Prompts.h"
 
 void TfrmPontaraMain::On(const char* name, std::function<void()> command) {
-    commands.On(name, [this, command = std::move(command)] {
-        Guarded(command);
+    commands.On(name, [this, &info = CommandNamed(name), command = std::move(command)] {
+        Guarded([&] {
+            if (info.pendingEdit == PendingEdit::SaveFirst) DoFrameSaveData();
+            command();
+        });
         UpdateRibbonState(); // a click has toggled the button; what it shows is the state
     });
 }
 
 void TfrmPontaraMain::OnMap(const char* name, void (IMapWindow::*command)()) {
-    mapCommands.push_back(name);
     On(name, [this, command] {
         if (IMapWindow* map = Map()) (map->*command)();
     });
 }
 
+// An area of the program connects its commands in a file of its own, through `On`, and has one line here.
 void TfrmPontaraMain::ConnectCommands() {
     ConnectMapCommands();
     ConnectDisplay();
@@ -62,7 +65,6 @@ void TfrmPontaraMain::ConnectMapCommands() {
     OnMap("dxbZoomScale", &IMapWindow::ZoomScaleClick);
     OnMap("dxbViewport", &IMapWindow::sbViewportClick);
     OnMap("dxbMapSettings", &IMapWindow::MapSetting);
-    mapCommands.push_back("dxbTransformMap");
     On("dxbTransformMap", [this] {
         if (IMapWindow* map = Map()) map->TranslateClick(!Item("dxbTransformMap")->Down());
     });
@@ -81,7 +83,6 @@ void TfrmPontaraMain::ConnectMapCommands() {
         for (int number = 1; number <= 4; ++number) BringViewportToFront(number);
     });
     On("dxbIntSel", [this] {
-        DoFrameSaveData();
         TIntSel dialog(this, network);
         dialog.Show(*this, FFrameApproachId > 0 ? 0 : FFrameNodeId, FCurrentZne, FCurrentArt);
     });
@@ -101,7 +102,6 @@ void TfrmPontaraMain::ConnectFileCommands() {
     connect(Item("dxbTemplates")->menu(), &QMenu::aboutToShow, this, [this] { Guarded([this] { DescribeStoredTemplates(); }); });
     On("dxbMergeTemplate", [this] { AskForTemplate(); });
     On("dxbPrintWindow", [this] {
-        DoFrameSaveData();
         if (IMapWindow* map = Map()) map->PrintMapWindow();
     });
     On("miExit", [this] { close(); });
@@ -109,25 +109,20 @@ void TfrmPontaraMain::ConnectFileCommands() {
 
 void TfrmPontaraMain::ConnectNetworkCommands() {
     On("dxbUndo", [this] {
-        DoFrameSaveData(); // what is being typed is the latest edit
         network.undoMang.PerformUndo();
     });
     On("dxbRedo", [this] {
-        DoFrameSaveData();
         network.undoMang.PerformRedo();
     });
     for (const auto& [name, eastWest] : {std::pair{"miEastWest", 1}, {"miNorthSouth", 0}})
         On(name, [this, eastWest = eastWest] {
-            DoFrameSaveData();
             if (TSSignal* signal = CurrentSignal()) ApplyOrientationTemplate(*signal, eastWest);
         });
     for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"}) On(name, [this] { ResetHCMWarnings(network); });
     On("dxbScenario", [this] {
-        DoFrameSaveData();
         TScenarioWnd(this).Show(network);
     });
     On("dxbErrorCheck", [this] {
-        DoFrameSaveData();
         TWindowErrorCheck window("Pontara Check: Errors and Warnings", true, "");
         TPontaraErrorCheck(window).CheckPontaraForErrors(network, 0, "%any%");
     });
@@ -138,7 +133,6 @@ void TfrmPontaraMain::ConnectNetworkCommands() {
 }
 
 void TfrmPontaraMain::ConvertUnits() {
-    DoFrameSaveData();
     const char* question = network.mIsMetric ? "Convert units of existing file to feet and mph, are you sure?"
                                              : "Convert units of existing file to meters and kph, are you sure?";
     if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) == mrYes) network.convertUnits(!network.mIsMetric);
@@ -167,7 +161,6 @@ void TfrmPontaraMain::ShowUserGuide() {
 }
 
 void TfrmPontaraMain::OptimizeIntersection(const std::function<void(TSSignal&)>& optimize) {
-    DoFrameSaveData();
     TSSignal* signal = CurrentSignal();
     if (!signal) return;
     if (signal->Plan()->mTimePlanIsLocked) {

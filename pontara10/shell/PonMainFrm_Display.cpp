@@ -1,5 +1,6 @@
 #include "IntegerGeometry.h"
 #include "PonMainFrm.h"
+#include "PonViewportFrm.h"
 #include "Prompts.h"
 #include "WaitCursor.h"
 
@@ -161,8 +162,10 @@ void TfrmPontaraMain::DoAddToViewport(const LineInfo& corners) {
     while (FViewPorts.count(number) && FViewPorts[number]) ++number;
     if (number > kMostViewPorts) {
         Prompts().Message({"The maximum number of " + std::to_string(kMostViewPorts) + " viewports has already been reached."});
-    } else if (const ViewPortFactory make = FindViewPortFactory()) {
-        QWidget* view = make(*this, corners);
+    } else if (auto* map = As<TMapWnd>(cwMap)) {
+        auto* view = new TfrmViewport(*this, *map);
+        view->show(); // it has to know its size to fit the map into it
+        view->AddToViewport(corners);
         view->setWindowTitle("View Port " + QString::number(number));
         view->move(ChildFormPanel->mapToGlobal(QPoint(30, 30) * number)); // over the map, the ribbon stays in reach
         FViewPorts[number] = view;
@@ -170,7 +173,6 @@ void TfrmPontaraMain::DoAddToViewport(const LineInfo& corners) {
             FViewPorts[number].clear(); // a widget tells its end before pointers to it notice
             DoCheckViewportMenuStatus();
         });
-        view->show();
     }
     DoCheckViewportMenuStatus();
 }

@@ -25,48 +25,6 @@ const DownRule kDownRules[] = {
     {"dxbTimeSpace", {cwTimeSpace}},
 };
 
-// What the selection is, as far as commands depend on it.
-struct Selection {
-    bool map, mapInFront, node, approach, several, arterial; // node: a node alone, without an approach
-    bool intersection;                                       // a node alone that is an intersection
-    bool signal, unsignalized, hcm;                          // of the node, with or without an approach
-
-    bool Any() const { return node || approach; }
-    bool Working() const { return approach || intersection; }
-};
-
-struct EnabledRule {
-    const char* item;
-    bool (*allowed)(const Selection&);
-};
-constexpr auto kWorkingSignal = [](const Selection& s) { return s.Working() && s.signal; };
-constexpr auto kSignalAlone = [](const Selection& s) { return s.intersection && s.signal; };
-constexpr auto kHCM = [](const Selection& s) { return s.Working() && s.hcm; };
-constexpr auto kIntersection = [](const Selection& s) { return s.intersection; };
-constexpr auto kAnyNode = [](const Selection& s) { return s.Any(); };
-
-constexpr EnabledRule kEnabledRules[] = {
-    {"dxbVolume", [](const Selection& s) { return s.Working(); }},
-    {"dxbLane", kAnyNode},
-    {"dxbSimulate", kAnyNode},
-    {"dxbDetector", kWorkingSignal},
-    {"dxbViewport", [](const Selection& s) { return s.mapInFront && s.map; }},
-    {"dxbTiming", kWorkingSignal},
-    {"dxbSigning", [](const Selection& s) { return s.Working() && s.unsignalized; }},
-    {"dxbPhase", kWorkingSignal},
-    {"dxbHCM2010Edition", kHCM},
-    {"dxbHCM6thEdition", kHCM},
-    {"dxbTimeSpace", [](const Selection& s) { return s.Working() || s.arterial; }},
-    {"miEastWest", kSignalAlone},
-    {"miNorthSouth", kSignalAlone},
-    {"dxbRingBarrier", kSignalAlone},
-    {"dxbCluster", kSignalAlone},
-    {"dxbDeleteNodeOrLink", [](const Selection& s) { return s.map && (s.Any() || s.several); }},
-    {"dxbOptSplits", kIntersection},
-    {"dxbOptCycle", kIntersection},
-    {"dxbOptOffset", kIntersection},
-};
-
 // Beside one of these the map is what "Print Window" prints.
 constexpr eChildWindow kSheetsBesideThePrintedMap[] = {cwLane,
                                                        cwVolume,
@@ -84,40 +42,41 @@ constexpr eChildWindow kSheetsBesideThePrintedMap[] = {cwLane,
 
 } // namespace
 
-void TfrmPontaraMain::UpdateRibbonState() {
+CommandContext TfrmPontaraMain::ContextOfCommands() const {
     const TCNode* node = CurrentNode();
     const bool chosen = node && FFrameNodeId > 0;
     const int control = node && node->IsUnsig() ? node->mUnsigNodeType : NONE_CONTROLLER_TYPE;
-    Selection selection{};
-    selection.map = Map() != nullptr;
-    selection.mapInFront = FCurrentFormType == cwMap;
-    selection.node = chosen && FFrameApproachId == 0;
-    selection.approach = chosen && FFrameApproachId > 0;
-    selection.several = FSelectedNodeIdList.Len() > 1;
-    selection.arterial = !FCurrentArt.empty();
-    selection.intersection = selection.node && node->IsIntersection();
-    selection.signal = chosen && node->IsSignal();
-    selection.unsignalized = chosen && node->IsUnsig();
-    selection.hcm = selection.signal || control == CIRCLE_CONTROLLER_TYPE || control == UNSIGNALLED_CONTROLLER_TYPE;
+    const bool besideMap = !FChildFormIsFullScreen && std::ranges::count(kSheetsBesideThePrintedMap, FCurrentFormType) > 0;
+    CommandContext now;
+    now.map = Map() != nullptr;
+    now.mapInFront = FCurrentFormType == cwMap;
+    now.printable = now.map && (now.mapInFront || besideMap);
+    now.node = chosen && FFrameApproachId == 0;
+    now.approach = chosen && FFrameApproachId > 0;
+    now.several = FSelectedNodeIdList.Len() > 1;
+    now.arterial = !FCurrentArt.empty();
+    now.intersection = now.node && node->IsIntersection();
+    now.signal = chosen && node->IsSignal();
+    now.unsignalized = chosen && node->IsUnsig();
+    now.hcm = now.signal || control == CIRCLE_CONTROLLER_TYPE || control == UNSIGNALLED_CONTROLLER_TYPE;
+    now.canUndo = network.undoMang.CanUndo();
+    now.canRedo = network.undoMang.CanRedo();
+    return now;
+}
 
-    for (const std::string& name : mapCommands) commands.Allow(name, Map() != nullptr);
-    for (const EnabledRule& rule : kEnabledRules) commands.Allow(rule.item, rule.allowed(selection));
+void TfrmPontaraMain::UpdateRibbonState() {
+    const CommandContext now = ContextOfCommands();
+    for (const CommandInfo& command : Commands())
+        if (command.enabled != When::Always) commands.Allow(command.name, Holds(command.enabled, now));
+    for (int number = 1; number <= 6; ++number)
+        if (!HasStoredTemplate(number)) commands.Allow("miTemplate" + std::to_string(number), false);
     for (const DownRule& rule : kDownRules)
         Item(rule.item)->SetDown(std::find(rule.kinds.begin(), rule.kinds.end(), FCurrentFormType) != rule.kinds.end());
-
-    commands.Allow("dxbUndo", network.undoMang.CanUndo());
-    commands.Allow("dxbRedo", network.undoMang.CanRedo());
-    const bool besideMap = !FChildFormIsFullScreen && std::ranges::count(kSheetsBesideThePrintedMap, FCurrentFormType) > 0;
-    commands.Allow("dxbPrintWindow", selection.map && (selection.mapInFront || besideMap));
-    commands.Allow("dxbMergeTemplate", selection.intersection || selection.several);
-    for (int number = 1; number <= 6; ++number)
-        commands.Allow("miTemplate" + std::to_string(number),
-                       (selection.intersection || selection.several) && HasStoredTemplate(number));
     Item("dxbMetric")->SetDown(network.mIsMetric);
     commands.UpdateMenus();
 
     // One place for two commands: an unsignalized intersection has signs where a signal has timings.
-    const bool signs = selection.Working() && selection.unsignalized;
+    const bool signs = Holds(When::WorkingUnsignalized, now);
     Item("dxbTiming")->setVisible(!signs);
     Item("dxbSigning")->setVisible(signs);
 }

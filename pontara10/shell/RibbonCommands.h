@@ -1,6 +1,8 @@
 #pragma once
+#include "CommandRules.h"
 #include "RibbonButton.h"
 #include <span>
+#include <string_view>
 
 // The commands of the editor and where its ribbon shows them.
 
@@ -9,13 +11,33 @@ enum class CommandKind : uint8_t {
     Check, // stays down while what it stands for is on
 };
 
+enum class PendingEdit : uint8_t {
+    Stays,
+    SaveFirst, // what is being typed in a sheet is stored before the command runs
+};
+
 struct CommandInfo {
+    // After the hint, in any order, what differs from a plain command that can always be used.
+    template <typename... Traits>
+    constexpr CommandInfo(const char* name, const char* caption, const char* picture, const char* key, const char* hint,
+                          Traits... traits)
+        : name(name), caption(caption), picture(picture), key(key), hint(hint) {
+        (Take(traits), ...);
+    }
+
     const char* name; // how the rest of the program addresses it
     const char* caption;
     const char* picture;
     const char* key; // "" for none
     const char* hint;
     CommandKind kind = CommandKind::Plain;
+    When enabled = When::Always;
+    PendingEdit pendingEdit = PendingEdit::Stays;
+
+private:
+    constexpr void Take(CommandKind value) { kind = value; }
+    constexpr void Take(When value) { enabled = value; }
+    constexpr void Take(PendingEdit value) { pendingEdit = value; }
 };
 
 struct MenuInfo {
@@ -42,6 +64,7 @@ struct QuickItem {
 };
 
 std::span<const CommandInfo> Commands();
+const CommandInfo& CommandNamed(std::string_view name); // RangeError for a name that no command has
 std::span<const MenuInfo> CommandMenus();
 std::span<const GroupInfo> RibbonGroups();
 std::span<const QuickItem> QuickItems();

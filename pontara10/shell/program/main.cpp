@@ -6,7 +6,6 @@
 #include "PonMainFrm.h"
 #include "PonMapFrm.h"
 #include "PonSplashFrm.h"
-#include "PonViewportFrm.h"
 #include "ProgramWindows.h"
 #include "StartUp.h"
 #include "SuiteApplication.h"
@@ -46,12 +45,6 @@ int main(int argc, char** argv) {
     RegisterChildWindow<TMapWnd>(cwMap);
     RegisterEditorWindows();
     TfrmPontaraMain window;
-    RegisterViewPort([&window](IMainWindow& main, const LineInfo& corners) {
-        auto* view = new TfrmViewport(main, *window.findChild<TMapWnd*>());
-        view->show(); // it has to know its size to fit the map into it
-        view->AddToViewport(corners);
-        return view;
-    });
     ProgramWindows windows(&window);
     windows.onSaveAs = [&window] { window.Item("dxbSaveAs")->trigger(); };
     windows.onQuit = [&window] { window.close(); };

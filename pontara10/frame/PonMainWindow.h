@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <string>
 
+class IShellServices;
 class RibbonItem;
 struct LineInfo;
 struct PointInfo;
@@ -25,6 +26,8 @@ struct TGridCell {
 class IMainWindow {
 public:
     virtual ~IMainWindow() = default;
+
+    virtual IShellServices& Services(); // what libraries above the caller's own do for it
 
     // Working windows. Node -1 stands for the current node and approach.
     virtual void DoOpenPropertyForm(eChildWindow kind, int node, int approach, bool saveFrame, TFormView view) = 0;
@@ -84,19 +87,6 @@ public:
     bool FChildFormIsFullScreen = false; // set by the window in front
     QWidget* ChildFormPanel = nullptr;   // holds the working windows
 };
-
-// A window of its own for a part of the map; whoever has it announces it here.
-using ViewPortFactory = std::function<QWidget*(IMainWindow&, const LineInfo& corners)>;
-void RegisterViewPort(ViewPortFactory factory);
-const ViewPortFactory& FindViewPortFactory();
-
-// Shows how much the signals at the two ends of a link gain from a common timing; whoever writes reports announces it here.
-struct LinkPlace {
-    int node, approach;
-};
-using CoordinatabilityReport = std::function<void(IMainWindow&, LinkPlace link, bool naturalCycles)>;
-void RegisterCoordinatabilityReport(CoordinatabilityReport report);
-const CoordinatabilityReport& FindCoordinatabilityReport();
 
 // What the main window's commands ask of the map window.
 class IMapWindow : public IMultiNodeWindow {

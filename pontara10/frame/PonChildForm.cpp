@@ -42,29 +42,3 @@ TChildFormFactory FindChildWindowFactory(eChildWindow kind) {
     const auto found = Factories().find(kind);
     return found == Factories().end() ? TChildFormFactory() : found->second;
 }
-
-static ViewPortFactory& TheViewPortFactory() {
-    static ViewPortFactory factory;
-    return factory;
-}
-
-void RegisterViewPort(ViewPortFactory factory) {
-    TheViewPortFactory() = std::move(factory);
-}
-
-const ViewPortFactory& FindViewPortFactory() {
-    return TheViewPortFactory();
-}
-
-static CoordinatabilityReport& TheCoordinatabilityReport() {
-    static CoordinatabilityReport report;
-    return report;
-}
-
-void RegisterCoordinatabilityReport(CoordinatabilityReport report) {
-    TheCoordinatabilityReport() = std::move(report);
-}
-
-const CoordinatabilityReport& FindCoordinatabilityReport() {
-    return TheCoordinatabilityReport();
-}

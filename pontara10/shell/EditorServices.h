@@ -1,0 +1,15 @@
+#pragma once
+#include "ShellServices.h"
+
+class TfrmPontaraMain;
+
+// The shell's answers to what working windows ask of the libraries above them.
+class EditorServices : public IShellServices {
+public:
+    explicit EditorServices(TfrmPontaraMain& window) : main(window) {}
+
+    void ShowTimingExchange(TimingExchange way, const std::string& caller) override;
+
+private:
+    TfrmPontaraMain& main;
+};
