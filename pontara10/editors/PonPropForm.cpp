@@ -3,6 +3,7 @@
 #include "CommonExceptionsUnit.h"
 #include "LanePictures.h"
 #include "LanePictureStrip.h"
+#include "LanesAndSharing.h"
 #include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
@@ -11,46 +12,9 @@
 #include <QGridLayout>
 #include <QListWidget>
 
-namespace {
-
-constexpr int kMostLanes = 8;
-
-int WaysOfSharing(const ShareDirections& shares) {
-    return (shares.right ? 2 : 1) * (shares.left ? 2 : 1);
-}
-
-} // namespace
-
-int CountLanesAndSharing(const ShareDirections& shares) {
-    return kMostLanes * WaysOfSharing(shares) + 1;
-}
-
-int EncodeLanesAndSharing(const ShareDirections& shares, const LanesAndSharing& choice) {
-    if (choice.lanes <= 0) return 0;
-    int way = shares.left && choice.left ? 1 : 0;
-    if (shares.right) way = way * 2 + (choice.right ? 1 : 0);
-    return (choice.lanes - 1) * WaysOfSharing(shares) + 1 + way;
-}
-
-LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index) {
-    LanesAndSharing choice;
-    if (index <= 0) return choice;
-    int rest = index - 1;
-    const auto flag = [&](bool present) {
-        if (!present) return false;
-        const bool set = rest % 2 != 0;
-        rest /= 2;
-        return set;
-    };
-    choice.right = flag(shares.right);
-    choice.left = flag(shares.left);
-    choice.lanes = rest + 1;
-    return choice;
-}
-
-TPropForm::TPropForm(IMainWindow& main)
+TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string& title)
     : TChildForm(main), Panel1(new ApproachToolBar(this)), mPropSheet(new TPropSheet(this)), mBody(new QGridLayout(this)),
-      mPropFormNetwork(main.FLoadedNetwork), listBox1(new QListWidget(this)) {
+      mPropFormNetwork(main.FLoadedNetwork), mClassName(std::move(className)), listBox1(new QListWidget(this)) {
     setAutoFillBackground(true);
     mBody->setContentsMargins(0, 0, 0, 0);
     mBody->setSpacing(0);
@@ -63,12 +27,17 @@ TPropForm::TPropForm(IMainWindow& main)
     Panel1->OnClose = [this] { Guarded([&] { Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvUseCurrent); }); };
 
     TPropSheet& sheet = *mPropSheet;
+    sheet.SetCells(0, 0, title);
     sheet.SetPicHeight(24);
     sheet.SetDefaultColWidth(MulDiv(48, logicalDpiX(), 96));
     sheet.OnPostChange = [this](int c, int r, int value, const std::string& text) {
         Post([&] { DataChanged(c, r, value, text); });
     };
     sheet.OnRevert = [this](int c, int r, int value, const std::string& text) { Post([&] { Revert(c, r, value, text); }); };
+    sheet.OnGetStrings = [this](int c, int r, std::vector<std::string>& choices) {
+        if (const SheetRow* row = RowAt(r); row && row->offer && IsBound()) choices = row->offer(CellOf(c));
+    };
+    sheet.OnIsInRange = [this](int c, int r, int value) { return IsInRange(c, r, value); };
     sheet.OnPasteBlock = [this](const std::function<void()>& paste) { PasteBlock(paste); };
     sheet.OnDrawCell = [this](QPainter& canvas, int c, int, int item, const QRect& place, bool selected) {
         DrawLanesAndSharingItem(canvas, c, item, place, selected);
@@ -100,6 +69,11 @@ std::string TPropForm::SetNodeApproachNetwork(int node, int approach, TSNetwork*
     mPropFormApproachId = approach;
     SetAlign(approach > 0 ? alNone : alClient);
     Main.FChildFormIsFullScreen = approach <= 0;
+    for (TPropForm* inner : mEmbedded) {
+        inner->mPropSheet->CancelInput();
+        inner->setVisible(approach <= 0);
+    }
+    if (approach > 0) TimingsSetFocus(*this);
     std::fill_n(mToAddUTurns.begin() + 1, 9, false);
     UpdateData();
     UpdateToolBar();
@@ -130,6 +104,46 @@ void TPropForm::UpdateUI() {
 
 void TPropForm::SaveData() {
     mPropSheet->PostInput();
+    for (TPropForm* inner : mEmbedded)
+        if (!inner->isHidden()) inner->SaveData();
+}
+
+// ---- sheets within a sheet ----
+
+void TPropForm::Embed(TPropForm* inner, Place place) {
+    mEmbedded.push_back(inner);
+    inner->mOwnerSheet = this;
+    inner->SetAlign(alNone);
+    inner->Panel1->hide();
+    if (place == Place::Left)
+        mBody->addWidget(inner, 1, 0, 2, 1);
+    else
+        mBody->addWidget(inner, 2, 1);
+    inner->show();
+    inner->mPropSheet->OnEnter = [this, inner] { TimingsSetFocus(*inner); };
+    mPropSheet->OnEnter = [this] { TimingsSetFocus(*this); };
+    mPropSheet->OnEnterGrid = [this] { SaveData(); };
+    TimingsSetFocus(*this);
+}
+
+void TPropForm::FillEmbedded() {
+    for (TPropForm* inner : mEmbedded) {
+        if (inner->isHidden()) continue;
+        inner->mPropFormNetwork = mPropFormNetwork;
+        inner->SetLocalI(mPropFormNodeId);
+        inner->UpdateData();
+    }
+}
+
+// One of the grids takes the keys and shows its tips.
+void TPropForm::TimingsSetFocus(const TPropForm& focused) {
+    mPropSheet->SetHasFocus(&focused == this);
+    for (TPropForm* inner : mEmbedded) inner->mPropSheet->SetHasFocus(&focused == inner);
+}
+
+void TPropForm::UseNodeColours() {
+    constexpr Colour kLightYellow = 0xA8EBFF;
+    mPropSheet->RowZeroCol = mPropSheet->EvenRowCol = kLightYellow;
 }
 
 // ---- columns ----
@@ -145,7 +159,8 @@ bool TPropForm::ShowsMovement(eChildWindow propType, TCNode& node, int approach,
     return group->mLaneGroupVolume != 0 || leg.IsLaned(movement) || mToAddUTurns[approach];
 }
 
-void TPropForm::SetupColumns(eChildWindow propType, TCNode& node) {
+void TPropForm::SetupColumns(eChildWindow propType) {
+    TCNode& node = *Node();
     std::vector<TColInfo> columns;
     const Colour nodeColour = propType == cwTiming ? node.reprColor : 0xFFFFFF;
     for (int place = 1; place <= 9; ++place) {
@@ -166,50 +181,96 @@ void TPropForm::SetupColumns(eChildWindow propType, TCNode& node) {
         columns.push_back({kPedColumnId, 0, "PED", 5, nodeColour});
         columns.push_back({kHoldColumnId, 0, "HOLD", 15, nodeColour});
     }
-    for (std::size_t i = 0; i < columns.size(); ++i) mPropSheet->SetColInfo(columns[i], static_cast<int>(i) + 1);
-    mPropSheet->SetColCount(static_cast<int>(columns.size()) + 1);
-    mPropSheet->UpdateApproachCellSizes();
+    SetColumns(columns);
 }
 
-TCLaneGroup* TPropForm::LaneGroupOf(int col) const {
-    const TCNode* node = Node();
-    return node ? node->GetLG(mPropSheet->GetColApproachId(col), mPropSheet->GetColDirection(col)) : nullptr;
+void TPropForm::SetColumns(const std::vector<TColInfo>& columns) {
+    for (std::size_t i = 0; i < columns.size(); ++i) mPropSheet->SetColInfo(columns[i], static_cast<int>(i) + 1);
+    mPropSheet->SetColCount(static_cast<int>(columns.size()) + 1);
+}
+
+SheetCell TPropForm::CellOf(int col) const {
+    SheetCell cell{*mPropFormNetwork,
+                   Node(),
+                   col,
+                   mPropSheet->GetColApproachId(col),
+                   mPropSheet->GetColDirection(col),
+                   mPropSheet->GetColParameter(col)};
+    if (cell.node) cell.approach = cell.node->GetApproach(cell.approachId);
+    if (cell.approach) cell.group = cell.approach->GetLaneGroup(cell.movement);
+    return cell;
 }
 
 ShareDirections TPropForm::SharesOf(int col) const {
-    const TCNode* node = Node();
-    const TCApproach* leg = node ? node->GetApproach(mPropSheet->GetColApproachId(col)) : nullptr;
-    ShareDirections shares;
-    if (leg && leg->mAppSourceNodeId > 0) leg->GetShareDirections(mPropSheet->GetColDirection(col), shares.right, shares.left);
-    return shares;
+    const SheetCell cell = CellOf(col);
+    return ShareDirectionsOf(cell.approach, cell.movement);
 }
 
-// ---- rows that all sheets of movements share ----
+// ---- filling ----
 
-void TPropForm::SetRows(std::span<const TRowInfo> rows, int first) {
-    for (const TRowInfo& row : rows) mPropSheet->SetRowInfo(row, first++);
-    // The labels are read all day: none is cut, whatever the font.
-    int width = MulDiv(165, logicalDpiX(), 96);
+const SheetRow* TPropForm::RowAt(int row) const {
+    return row >= 1 && row <= std::ssize(mRows) ? &mRows[row - 1] : nullptr;
+}
+
+void TPropForm::SetupRows() {
     constexpr int kMargin = 8;
-    for (int row = 1; row < mPropSheet->RowCount(); ++row)
-        width =
-            std::max(width, fontMetrics().horizontalAdvance(QString::fromStdString(mPropSheet->RowInfo(row).RowLabel)) + kMargin);
+    const int formerRow = mPropSheet->Row();
+    const std::string selected = RowAt(formerRow) ? RowAt(formerRow)->label : std::string();
+    mRows = Rows();
+    mPropSheet->SetRowCount(static_cast<int>(mRows.size()) + 1);
+    int width = MulDiv(165, logicalDpiX(), 96);
+    for (int row = 1; row < mPropSheet->RowCount(); ++row) {
+        TRowInfo info = RowAt(row)->Info(mPropFormNetwork->mIsMetric);
+        if (info.RowType == riComboEx)
+            for (int col = 0; col < mPropSheet->ColCount(); ++col)
+                info.ComboEXChoices.push_back(col > 0 ? CountLanesAndSharing(SharesOf(col)) : 1);
+        // The labels are read all day: none is cut, whatever the font.
+        width = std::max(width, fontMetrics().horizontalAdvance(QString::fromStdString(info.RowLabel)) + kMargin);
+        mPropSheet->SetRowInfo(std::move(info), row);
+    }
     mPropSheet->SetColWidths(0, width);
+    mPropSheet->UpdateApproachCellSizes();
+
+    // Among other rows the cursor stays on its setting.
+    if (selected.empty() || (RowAt(formerRow) && RowAt(formerRow)->label == selected) || mPropSheet->Col() < 1) return;
+    const auto same = std::ranges::find(mRows, selected, &SheetRow::label);
+    if (same != mRows.end()) mPropSheet->SetRow(static_cast<int>(same - mRows.begin()) + 1);
 }
 
-void TPropForm::SetCommonRows() {
-    const TRowInfo rows[] = {
-        {.RowType = riComboEx, .RowTip = "Number of lanes and sharing (0 to 8, L, R)", .RowLabel = "Lanes and Sharing (#RL)"},
-        {.RowType = riNumber,
-         .lMax = 20000,
-         .RowTip = "Movement Volume, in vehicles per hour",
-         .RowLabel = "Traffic Volume (vph)"}};
-    SetRows(rows, 1);
+void TPropForm::resizeEvent(QResizeEvent* event) {
+    TChildForm::resizeEvent(event);
+    if (mOwnerSheet) FitToPanel(); // a scroll bar may have come or gone
+}
+
+void TPropForm::FillCells() {
+    for (int col = 1; col < mPropSheet->ColCount(); ++col) {
+        const SheetCell cell = CellOf(col);
+        for (int row = 1; row < mPropSheet->RowCount(); ++row) {
+            const SheetRow& setting = *RowAt(row);
+            const CellValue shown = setting.show && setting.Applies(cell) ? setting.show(cell) : Blank();
+            if (shown.isText)
+                mPropSheet->SetCellString(col, row, shown.text, shown.state);
+            else
+                mPropSheet->SetCellLong(col, row, shown.number, shown.state);
+        }
+    }
+}
+
+bool TPropForm::IsInRange(int col, int row, int value) const {
+    const SheetRow* setting = RowAt(row);
+    if (!setting || !setting->floor || !IsBound()) return true;
+    const SheetCell cell = CellOf(col);
+    return !setting->Applies(cell) || value >= setting->floor(cell).value_or(value);
 }
 
 // One approach beside the map takes just the room that its grid needs.
 void TPropForm::FitToPanel() {
-    if (Align() != alNone || !Main.ChildFormPanel) return;
+    if (mOwnerSheet) { // at the owner's left it is as wide as its grid
+        if (mOwnerSheet->mBody->itemAtPosition(1, 0) && mOwnerSheet->mBody->itemAtPosition(1, 0)->widget() == this)
+            setFixedWidth(mPropSheet->ExternalWidth(height()));
+        return;
+    }
+    if (Align() != alNone || !Main.ChildFormPanel || isWindow()) return;
     const int above = Panel1->isVisibleTo(this) ? Panel1->height() : 0;
     const int height = std::min(mPropSheet->ExternalHeight() + above, Main.ChildFormPanel->height());
     setGeometry(0, 0, mPropSheet->ExternalWidth(height - above), height);
@@ -217,34 +278,20 @@ void TPropForm::FitToPanel() {
 
 void TPropForm::UpdateData() {
     ++mFills;
-    FitToPanel();
-    const TCNode* node = Node();
-    if (!node) return;
-    const TSheetSetUp setUp(*mPropSheet);
-    TRowInfo lanes = mPropSheet->RowInfo(1);
-    lanes.ComboEXChoices.assign(mPropSheet->ColCount(), 1);
-    for (int col = 1; col < mPropSheet->ColCount(); ++col)
-        if (mPropSheet->GetColApproachId(col) <= 9) lanes.ComboEXChoices[col] = CountLanesAndSharing(SharesOf(col));
-    mPropSheet->SetRowInfo(lanes, 1);
-
-    for (int col = 1; col < mPropSheet->ColCount(); ++col) {
-        const int approach = mPropSheet->GetColApproachId(col);
-        if (const TCLaneGroup* group = LaneGroupOf(col)) {
-            const ShareDirections shares = SharesOf(col);
-            const auto shared = [&](int movement) {
-                const TCLaneGroup* beside = node->GetLG(approach, movement);
-                return beside && beside->mIsSharedBySettings != 0;
-            };
-            const LanesAndSharing choice{group->mLaneGroupLanesNumber, shared(shares.right), shared(shares.left)};
-            mPropSheet->SetCellLong(col, 1, EncodeLanesAndSharing(shares, choice), csNormal);
-            mPropSheet->SetCellLong(col, 2, group->mLaneGroupVolume, csNormal);
-        } else {
-            const bool street = node->GetApproach(approach) != nullptr;
-            mPropSheet->SetCellLong(col, 1, street ? node->GetLinkMainLanesNumber(approach, false) : 0,
-                                    street ? csNormal : csDisabled);
-            mPropSheet->SetCellLong(col, 2, 0, csDisabled);
+    if (!IsBound()) return;
+    try {
+        Calculate();
+        {
+            const TSheetSetUp setUp(*mPropSheet);
+            SetupColumns(PropFormType());
+            SetupRows();
+            FitToPanel();
+            FillCells();
+            SetActiveCellToCurrent();
         }
-    }
+        Filled();
+        FillEmbedded();
+    } catch (std::exception& error) { RaisePreparedException(error, mClassName + ".UpdateData"); }
 }
 
 // ---- edits ----
@@ -257,7 +304,7 @@ void TPropForm::Post(const std::function<void()>& edit) {
 }
 
 void TPropForm::PasteBlock(const std::function<void()>& paste) {
-    if (!Node()) return;
+    if (!IsBound()) return;
     const int fills = mFills;
     mPasting = true;
     Guarded([&] {
@@ -269,38 +316,25 @@ void TPropForm::PasteBlock(const std::function<void()>& paste) {
     if (mFills == fills) Guarded([&] { UpdateData(); });
 }
 
-void TPropForm::Revert(int col, int row, int, const std::string& text) {
-    DataChanged(col, row, kBackToComputed, text);
+// What a row does is copied first: the refill that follows an edit replaces the rows.
+void TPropForm::DataChanged(int col, int row, int value, const std::string& text) {
+    if (!IsBound() || !RowAt(row) || !AllowsEdit(row)) return;
+    const SheetRow setting = *RowAt(row);
+    const SheetCell cell = CellOf(col);
+    if (setting.Applies(cell)) setting.store(cell, {value, text});
 }
 
-void TPropForm::DataChanged(int col, int row, int value, const std::string&) {
-    if (!Node()) return;
-    if (row == 1) {
-        if (value != kBackToComputed) SetLanes(col, value);
-    } else if (row == 2) {
-        if (TCLaneGroup* group = LaneGroupOf(col); group && value != kBackToComputed) group->SetData(value, itVolume);
-    }
-}
-
-void TPropForm::SetLanes(int col, int index) {
-    TCNode& node = *Node();
-    TCApproach* leg = node.GetApproach(mPropSheet->GetColApproachId(col));
-    if (!leg) return;
-    TCLaneGroup* group = LaneGroupOf(col);
-    if (!group) return leg->SetData(index + 1, IT_TRAVEL_LANES); // 0 takes the lanes of the intersection at the link's end
-    const ShareDirections shares = SharesOf(col);
-    const LanesAndSharing choice = DecodeLanesAndSharing(shares, index);
-    NetTrans trans(*mPropFormNetwork);
-    node.SaveForUndo();
-    // The analyses ask again about turns from shared lanes.
-    node.mHCM2010TurningMovementVolumeAdjustmentsApprovedByUser = 0;
-    node.mHCM2010PermittedProtectedFromSharedLaneConvertedToProtected = 0;
-    node.mHCM6thTurningMovementVolumeAdjustmentsApprovedByUser = 0;
-    node.mHCM6thPermittedProtectedFromSharedLaneConvertedToProtected = 0;
-    group->SetData(choice.lanes, IT_LANE_GROUP_LANES);
-    if (TCLaneGroup* left = leg->GetLaneGroup(shares.left)) left->SetData(choice.left, IT_SHARED);
-    if (TCLaneGroup* right = leg->GetLaneGroup(shares.right)) right->SetData(choice.right, IT_SHARED);
-    trans.end();
+void TPropForm::Revert(int col, int row, int, const std::string&) {
+    if (!IsBound() || !RowAt(row)) return;
+    const SheetRow setting = *RowAt(row);
+    const SheetCell cell = CellOf(col);
+    if (!setting.Applies(cell)) return;
+    if (const std::optional<int> floor = setting.floor ? setting.floor(cell) : std::nullopt)
+        DataChanged(col, row, *floor, {});
+    else if (setting.revert && AllowsEdit(row))
+        setting.revert(cell);
+    else if (!setting.revert && setting.store.TakesReverts())
+        DataChanged(col, row, kBackToComputed, {});
 }
 
 // ---- pictures and tips ----

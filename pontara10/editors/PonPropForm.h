@@ -2,38 +2,21 @@
 #include "ApproachToolBar.h"
 #include "PonChildForm.h"
 #include "PonMainWindow.h"
-#include "PonPropUnit.h"
+#include "SheetRow.h"
 #include <array>
-#include <span>
 
 class QGridLayout;
 class QListWidget;
-class TCLaneGroup;
-class TCNode;
-
-// Lanes of a movement, and whether its outermost ones also serve the movements beside it.
-struct LanesAndSharing {
-    int lanes = 0;
-    bool right = false, left = false;
-    bool operator==(const LanesAndSharing&) const = default;
-};
-// The movements with which one can share lanes.
-struct ShareDirections {
-    int right = 0, left = 0; // 0: none
-};
-// All choices of a movement in one list: no lanes, then for each number of lanes every way of sharing.
-int CountLanesAndSharing(const ShareDirections& shares);
-int EncodeLanesAndSharing(const ShareDirections& shares, const LanesAndSharing& choice);
-LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index);
 
 // The base of every property sheet: a grid whose columns are the movements of a node, or of one of its approaches, and
 // whose rows are settings. It fills itself from the network after every change; an edit goes to the network only.
+// A sheet names its kind and lists its rows; one with other columns overrides SetupColumns and CellOf too.
 class TPropForm : public TChildForm, public IPropertySheet {
 public:
-    explicit TPropForm(IMainWindow& main);
+    TPropForm(IMainWindow& main, std::string className, const std::string& title); // the class is named in error reports
 
     virtual eChildWindow PropFormType() const = 0;
-    virtual void UpdateData(); // sheets fill their own rows after this
+    virtual void UpdateData(); // Calculate, SetupColumns, Rows, the cells, Filled
     virtual void UpdateToolBar();
 
     void UpdateUI() override;
@@ -53,31 +36,40 @@ public:
     bool GetToAddUTurnsForGivenApproachID(int approach) const override;
 
     TPropSheet& GetPropSheet() const { return *mPropSheet; }
-    void GotoD(int d); // 0 switches between side panel and full screen, 5 is the node's own sheet
-
-    // The network's settings open at a double click; whoever has that dialog installs it.
-    inline static std::function<void(TPropForm& owner, TSNetwork& network)> ShowNetworkSettings;
+    void SetLocalI(int node) { mPropFormNodeId = node; } // without a refill
+    virtual void GotoD(int d); // 0 switches between side panel and full screen, 5 is the node's own sheet
 
 protected:
-    virtual void SetupColumns(eChildWindow propType, TCNode& node);
-    virtual void DataChanged(int col, int row, int value, const std::string& text);
-    virtual void Revert(int col, int row, int value, const std::string& text); // posts kBackToComputed
+    virtual void Calculate() {}                       // brings the results up to date that the rows show
+    virtual SheetRows Rows() const = 0;               // asked at every refill, so they may depend on the node and on the columns
+    virtual void Filled() {}                          // what shows beside the grid follows
+    virtual void SetupColumns(eChildWindow propType); // the movements as a sheet of that kind has them
+    virtual bool IsBound() const { return Node() != nullptr; }
+    virtual bool AllowsEdit(int /*row*/) { return true; } // says why when it refuses
+    virtual SheetCell CellOf(int col) const;
+    virtual void DataChanged(int col, int row, int value, const std::string& text); // to the row's store
+    virtual void Revert(int col, int row, int value, const std::string& text);
     virtual void PropMouseClick(int col, int row, int button);
     virtual void PaintPic(QPainter& canvas, const QRect& place, int picture);
     virtual void ctlDblClick();
     virtual void DisplayTip(const std::string& tip);
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
-    void SetCommonRows(); // 1 and 2, which every sheet of movements has
-    void SetRows(std::span<const TRowInfo> rows, int first);
+    // The inner sheet becomes a part of this one, which owns, fills and saves it; it shows while all approaches do.
+    enum class Place { Left, Below };
+    void Embed(TPropForm* inner, Place place);
+    void UseNodeColours();
+    void SetColumns(const std::vector<TColInfo>& columns);
     void CellSelected(int col, int row);
-    TCNode* Node() const; // null while no node is bound
-    TCLaneGroup* LaneGroupOf(int col) const;
-    ShareDirections SharesOf(int col) const;
+    void FitToPanel();
+    TCNode* Node() const;                 // null while no node is bound
+    const SheetRow* RowAt(int row) const; // null for the header
 
     ApproachToolBar* Panel1;
     TPropSheet* mPropSheet;
-    QGridLayout* mBody; // the grid at (1, 1); parts of a sheet may stand left of it and below
+    QGridLayout* mBody;               // the grid at (1, 1); row 2 is for a sheet below it, rows 3 and on are free
+    TPropForm* mOwnerSheet = nullptr; // of an embedded sheet
     TSNetwork* mPropFormNetwork = nullptr;
     int mPropFormNodeId = 0, mPropFormApproachId = 0;
     bool mPropFormError = false;         // the status bar holds an error of the sheet: no tips
@@ -87,14 +79,23 @@ private:
     void Post(const std::function<void()>& edit);
     void PasteBlock(const std::function<void()>& paste);
     bool ShowsMovement(eChildWindow propType, TCNode& node, int approach, int movement) const;
-    void FitToPanel();
-    void SetLanes(int col, int index);
+    void SetupRows();
+    void FillCells();
+    void FillEmbedded();
+    void TimingsSetFocus(const TPropForm& focused);
+    void FocusNextGrid();
+    bool GridHasFocus() const;
+    bool IsInRange(int col, int row, int value) const;
+    struct ShareDirections SharesOf(int col) const;
     void OpenNeighbour(int approach, int direction);
     void ShowRealignList();
     void ListBoxDblClick();
     void DrawLanesAndSharingItem(QPainter& canvas, int col, int item, const QRect& place, bool selected) const;
     int ApproachAround(int steps) const;
 
+    const std::string mClassName;
+    std::vector<TPropForm*> mEmbedded;
+    SheetRows mRows;       // from row 1 on
     QListWidget* listBox1; // to rename an approach's direction
     int listBoxDir = 0;
     int mFills = 0; // how often the sheet has filled itself: an edit is followed by one refill

@@ -1,3 +1,4 @@
+#include "LanesAndSharing.h"
 #include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
@@ -20,11 +21,15 @@ constexpr char kRealignText[] = "This feature is used to rename an approach dire
 // ---- the cell that the sheets share ----
 
 void TPropForm::CellSelected(int col, int row) {
-    if (col < 1 || col >= mPropSheet->ColCount()) return;
-    Main.DoSetCurrentCell({mPropSheet->GetColApproachId(col), mPropSheet->GetColDirection(col), row});
+    if (mOwnerSheet || isWindow() || col < 1 || col >= mPropSheet->ColCount()) return;
+    TGridCell cell = Main.DoGetCurrentCell();
+    if (mPropSheet->GetColApproachId(col) != 0) cell = {mPropSheet->GetColApproachId(col), mPropSheet->GetColDirection(col)};
+    cell.row = row;
+    Main.DoSetCurrentCell(cell);
 }
 
 void TPropForm::SetActiveCellToCurrent() {
+    if (mOwnerSheet || isWindow()) return;
     const TGridCell cell = Main.DoGetCurrentCell();
     const int last = mPropSheet->ColCount() - 1;
     int exact = 0, through = 0, any = 0;
@@ -35,7 +40,7 @@ void TPropForm::SetActiveCellToCurrent() {
         if (mPropSheet->GetColDirection(col) == cell.laneGroup && exact == 0) exact = col;
     }
     const int col = std::min(exact ? exact : through ? through : any ? any : 1, std::max(last, 0));
-    const int row = std::clamp(cell.row, 1, mPropSheet->RowCount() - 1);
+    const int row = std::clamp(cell.row, 1, std::max(mPropSheet->RowCount() - 1, 1));
     if (col >= 1 && (col != mPropSheet->Col() || row != mPropSheet->Row())) mPropSheet->FocusCellAt(col, row, true);
 }
 
@@ -79,7 +84,7 @@ void TPropForm::OpenNeighbour(int approach, int direction) {
 
 void TPropForm::PropMouseClick(int col, int row, int button) {
     SaveData();
-    if (!Node() || row != 0 || col < 1 || col >= mPropSheet->ColCount() || PropFormType() == cwPhase) return;
+    if (!Node() || row != 0 || col < 1 || col >= mPropSheet->ColCount()) return;
     const int direction = mPropSheet->GetColDirection(col);
     if (direction == 0) return;
     listBoxDir = mPropSheet->GetColApproachId(col);
@@ -133,7 +138,6 @@ void TPropForm::ListBoxDblClick() {
 
 void TPropForm::ctlDblClick() {
     SaveData();
-    if (ShowNetworkSettings && mPropFormNetwork) ShowNetworkSettings(*this, *mPropFormNetwork);
     mPropSheet->Reselect();
 }
 
@@ -151,7 +155,19 @@ bool TPropForm::GetToAddUTurnsForGivenApproachID(int approach) const {
     }
 }
 
+bool TPropForm::GridHasFocus() const {
+    const QWidget* focused = QApplication::focusWidget();
+    return focused == mPropSheet || mPropSheet->isAncestorOf(focused);
+}
+
+void TPropForm::FocusNextGrid() {
+    const bool toInner = GridHasFocus() && !mEmbedded.front()->isHidden();
+    (toInner ? mEmbedded.front() : this)->mPropSheet->setFocus();
+}
+
 void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
+    for (TPropForm* inner : mEmbedded)
+        if (key == Key::Enter && inner->GridHasFocus()) return inner->FormKeyDown(key, shift);
     const bool ctrl = shift == Qt::ControlModifier;
     const bool phasing = PropFormType() == cwPhase;
     const auto consume = [&](auto action) {
@@ -159,18 +175,18 @@ void TPropForm::FormKeyDown(uint16_t& key, Shift shift) {
         action();
     };
     if ((key == Key::Enter && ctrl) || key == Key::F10) return consume([&] { SaveData(); });
+    if (key == Key::F9 && !mEmbedded.empty()) return consume([&] { FocusNextGrid(); });
     if (key == Key::Escape && listBox1->hasFocus()) return consume([&] { mPropSheet->setFocus(); }); // which hides the list
     // Enter ends the cell's edit, whichever of its controls has the focus.
     if (key == Key::Enter && !shift.testFlag(Qt::AltModifier)) {
-        const QWidget* focused = QApplication::focusWidget();
-        if (focused == listBox1) return consume([&] { ListBoxDblClick(); });
-        const bool inCell = focused == mPropSheet || mPropSheet->isAncestorOf(focused);
-        if (inCell && mPropSheet->RowInfo(mPropSheet->Row()).RowType != riMemo)
+        if (listBox1->hasFocus()) return consume([&] { ListBoxDblClick(); });
+        if (GridHasFocus() && mPropSheet->RowInfo(mPropSheet->Row()).RowType != riMemo)
             return consume([&] { mPropSheet->KeyDown(Key::Enter, shift); });
     }
     if (key == 'U' && ctrl) {
         return consume([&] {
-            if (mPropSheet->ColCount() < 2 || mPropSheet->Col() < 1) return;
+            if (mPropSheet->ColCount() < 2 || mPropSheet->Col() < 1 || mPropSheet->GetColDirection(mPropSheet->Col()) == 0)
+                return;
             SaveData(); // the columns move under what is being typed
             bool& shown = mToAddUTurns.at(mPropSheet->GetColApproachId(mPropSheet->Col()));
             shown = !shown;

@@ -1,9 +1,9 @@
 #include "CommonExceptionsUnit.h"
 #include "PonMapFrm.h"
-#include "ShellServices.h"
 #include "PonMapSettingsFrm.h"
 #include "Prompts.h"
 #include "RibbonItem.h"
+#include "ShellServices.h"
 #include <QWheelEvent>
 
 // ---- mouse modes ----

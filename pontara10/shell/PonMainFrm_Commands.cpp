@@ -108,20 +108,14 @@ void TfrmPontaraMain::ConnectFileCommands() {
 }
 
 void TfrmPontaraMain::ConnectNetworkCommands() {
-    On("dxbUndo", [this] {
-        network.undoMang.PerformUndo();
-    });
-    On("dxbRedo", [this] {
-        network.undoMang.PerformRedo();
-    });
+    On("dxbUndo", [this] { network.undoMang.PerformUndo(); });
+    On("dxbRedo", [this] { network.undoMang.PerformRedo(); });
     for (const auto& [name, eastWest] : {std::pair{"miEastWest", 1}, {"miNorthSouth", 0}})
         On(name, [this, eastWest = eastWest] {
             if (TSSignal* signal = CurrentSignal()) ApplyOrientationTemplate(*signal, eastWest);
         });
     for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"}) On(name, [this] { ResetHCMWarnings(network); });
-    On("dxbScenario", [this] {
-        TScenarioWnd(this).Show(network);
-    });
+    On("dxbScenario", [this] { TScenarioWnd(this).Show(network); });
     On("dxbErrorCheck", [this] {
         TWindowErrorCheck window("Pontara Check: Errors and Warnings", true, "");
         TPontaraErrorCheck(window).CheckPontaraForErrors(network, 0, "%any%");

@@ -3,12 +3,14 @@
 
 #include "FakeMainWindow.h"
 #include "IconStrip.h"
+#include "LanesAndSharing.h"
 #include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
 #include "PonPropLaneFrm.h"
 #include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
+#include "StreetEdits.h"
 #include <QApplication>
 #include <QListWidget>
 #include <QTest>

@@ -1,0 +1,73 @@
+#include "LanesAndSharing.h"
+#include "PonNodeUnit.h"
+
+namespace {
+
+constexpr int kMostLanes = 8;
+
+int WaysOfSharing(const ShareDirections& shares) {
+    return (shares.right ? 2 : 1) * (shares.left ? 2 : 1);
+}
+
+} // namespace
+
+int CountLanesAndSharing(const ShareDirections& shares) {
+    return kMostLanes * WaysOfSharing(shares) + 1;
+}
+
+int EncodeLanesAndSharing(const ShareDirections& shares, const LanesAndSharing& choice) {
+    if (choice.lanes <= 0) return 0;
+    int way = shares.left && choice.left ? 1 : 0;
+    if (shares.right) way = way * 2 + (choice.right ? 1 : 0);
+    return (choice.lanes - 1) * WaysOfSharing(shares) + 1 + way;
+}
+
+LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index) {
+    LanesAndSharing choice;
+    if (index <= 0) return choice;
+    int rest = index - 1;
+    const auto flag = [&](bool present) {
+        if (!present) return false;
+        const bool set = rest % 2 != 0;
+        rest /= 2;
+        return set;
+    };
+    choice.right = flag(shares.right);
+    choice.left = flag(shares.left);
+    choice.lanes = rest + 1;
+    return choice;
+}
+
+ShareDirections ShareDirectionsOf(const TCApproach* approach, int movement) {
+    ShareDirections shares;
+    if (approach && approach->mAppSourceNodeId > 0) approach->GetShareDirections(movement, shares.right, shares.left);
+    return shares;
+}
+
+int LanesAndSharingOf(const TCApproach& approach, int movement) {
+    const TCLaneGroup* group = approach.GetLaneGroup(movement);
+    if (!group) return approach.Node().GetLinkMainLanesNumber(approach.mApproachId, false);
+    const ShareDirections shares = ShareDirectionsOf(&approach, movement);
+    const auto shared = [&](int other) {
+        const TCLaneGroup* beside = approach.GetLaneGroup(other);
+        return beside && beside->mIsSharedBySettings != 0;
+    };
+    return EncodeLanesAndSharing(shares, {group->mLaneGroupLanesNumber, shared(shares.right), shared(shares.left)});
+}
+
+void SetLanesAndSharing(TCApproach& approach, int movement, int index) {
+    TCLaneGroup* group = approach.GetLaneGroup(movement);
+    if (!group) return approach.SetData(index + 1, IT_TRAVEL_LANES); // 0 takes the lanes of the intersection at the link's end
+    const ShareDirections shares = ShareDirectionsOf(&approach, movement);
+    const LanesAndSharing choice = DecodeLanesAndSharing(shares, index);
+    TCNode& node = approach.Node();
+    const NodeEdit edit(node, {});
+    // The analyses ask again about turns from shared lanes.
+    node.mHCM2010TurningMovementVolumeAdjustmentsApprovedByUser = 0;
+    node.mHCM2010PermittedProtectedFromSharedLaneConvertedToProtected = 0;
+    node.mHCM6thTurningMovementVolumeAdjustmentsApprovedByUser = 0;
+    node.mHCM6thPermittedProtectedFromSharedLaneConvertedToProtected = 0;
+    group->SetData(choice.lanes, IT_LANE_GROUP_LANES);
+    if (TCLaneGroup* left = approach.GetLaneGroup(shares.left)) left->SetData(choice.left, IT_SHARED);
+    if (TCLaneGroup* right = approach.GetLaneGroup(shares.right)) right->SetData(choice.right, IT_SHARED);
+}

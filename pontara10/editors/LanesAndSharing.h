@@ -1,0 +1,25 @@
+#pragma once
+
+class TCApproach;
+
+// Lanes of a movement, and whether its outermost ones also serve the movements beside it.
+struct LanesAndSharing {
+    int lanes = 0;
+    bool right = false, left = false;
+    bool operator==(const LanesAndSharing&) const = default;
+};
+
+// The movements with which one can share lanes.
+struct ShareDirections {
+    int right = 0, left = 0; // 0: none
+};
+ShareDirections ShareDirectionsOf(const TCApproach* approach, int movement);
+
+// All choices of a movement in one list: no lanes, then for each number of lanes every way of sharing.
+int CountLanesAndSharing(const ShareDirections& shares);
+int EncodeLanesAndSharing(const ShareDirections& shares, const LanesAndSharing& choice);
+LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index);
+
+// The place in that list; for a street without movements, its number of lanes.
+int LanesAndSharingOf(const TCApproach& approach, int movement);
+void SetLanesAndSharing(TCApproach& approach, int movement, int index);
