@@ -105,4 +105,27 @@ SheetRow RightTurnChannelized() {
             .store = itChannel};
 }
 
+SheetRow MedianWidth() {
+    return {.label = "Median Width (ft)",
+            .tip = "Width of median (left lanes are in median) (0 to 300 ft)",
+            .type = riOverride,
+            .limits = {0, 300},
+            .metric = {.label = "Median Width (m)",
+                       .tip = "Width of median (left lanes are in median) (0.0 to 100.0 m)",
+                       .decimals = 1,
+                       .limits = {0, 900}},
+            .where = AtMainMovement,
+            .show = [](Cell c) { return c.approach->FMedianWidth; },
+            .store = itMedian};
+}
+
+SheetRow TwoWayLeftTurnLane() {
+    return {.label = "TWLTL Median",
+            .tip = "Two Way Left Turn Lane in median",
+            .type = riCheck,
+            .where = AtMainMovement,
+            .show = [](Cell c) { return c.approach->TWLTL; },
+            .store = itTWLTL};
+}
+
 } // namespace rows

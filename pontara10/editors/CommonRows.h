@@ -11,6 +11,8 @@ SheetRow LaneWidth();
 SheetRow StorageLength();
 SheetRow StorageLanes();
 SheetRow RightTurnChannelized();
+SheetRow MedianWidth();
+SheetRow TwoWayLeftTurnLane();
 
 } // namespace rows
 

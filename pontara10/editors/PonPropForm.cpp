@@ -339,9 +339,8 @@ void TPropForm::Revert(int col, int row, int, const std::string&) {
 
 // ---- pictures and tips ----
 
-// The pictures are dark on white; their white lets the header's colour through.
 void TPropForm::PaintPic(QPainter& canvas, const QRect& place, int picture) {
-    Main.DoCopyPic(place, canvas, picture, true, QPainter::CompositionMode_Multiply);
+    Main.DoCopyPic(place, canvas, picture, true, QPainter::CompositionMode_SourceOver);
 }
 
 void TPropForm::DrawLanesAndSharingItem(QPainter& canvas, int col, int item, const QRect& place, bool selected) const {

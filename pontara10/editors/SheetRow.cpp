@@ -94,3 +94,9 @@ TRowInfo SheetRow::Info(bool metricNetwork) const {
     if (type == riCombo) info.lMax = static_cast<int>(choices.size());
     return info;
 }
+
+SheetRows Joined(std::initializer_list<SheetRows> parts) {
+    SheetRows all;
+    for (const SheetRows& part : parts) all.insert(all.end(), part.begin(), part.end());
+    return all;
+}

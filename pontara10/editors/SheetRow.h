@@ -112,3 +112,5 @@ struct SheetRow {
     TRowInfo Info(bool metricNetwork) const;
 };
 using SheetRows = std::vector<SheetRow>;
+
+SheetRows Joined(std::initializer_list<SheetRows> parts);

@@ -87,17 +87,12 @@ void DrawIcon(QPainter& painter, int icon) {
 
 void DrawStripIcon(QPainter& canvas, const QRect& place, int icon, bool centre, QPainter::CompositionMode mode,
                    const QColor& ink) {
-    QImage cell(kStripIconSize, kStripIconSize, QImage::Format_RGB32);
-    cell.fill(Qt::white);
-    QPainter painter(&cell);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(kStripIconSize / 2.0, kStripIconSize / 2.0);
-    painter.setPen(QPen(ink, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    DrawIcon(painter, icon);
-    painter.end();
-
     canvas.save();
-    canvas.setCompositionMode(mode);
-    canvas.drawImage(place.left() + (centre ? (place.width() - kStripIconSize) / 2 : 0), place.top(), cell);
+    if (mode != canvas.compositionMode()) canvas.setCompositionMode(mode); // a printer knows only its own
+    canvas.setRenderHint(QPainter::Antialiasing);
+    canvas.translate(place.left() + (centre ? place.width() : kStripIconSize) / 2, place.top() + kStripIconSize / 2);
+    canvas.setPen(QPen(ink, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    canvas.setBrush(Qt::NoBrush);
+    DrawIcon(canvas, icon);
     canvas.restore();
 }
