@@ -1,5 +1,6 @@
 // Coordinatability: travel time or storage between two signals, how their traffic arrives, how much it is, and what a common
 // cycle would cost them.
+#include "LinkStorage.h"
 #include "NumberTexts.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
@@ -64,8 +65,9 @@ private:
         return value;
     }
 
-    int TravelPart() {
+    int TravelPart() const {
         constexpr int kNear = 40, kFar = 800; // tenths of a second
+        int distance = 0;
         const int time = here.signal.GetTimeDistEx(here.approach.mApproachId, distance, false);
         Row("Travel Time (s)", IntToAnsiStr(time / 10),
             time <= kNear  ? "Distance small enough to require coordination"
@@ -74,16 +76,8 @@ private:
         return Part("CF1", time <= kNear ? 100 : time <= kFar ? 100 - MulDiv(time - kNear, 100, kFar - kNear) : 0);
     }
 
-    // How much of the link the vehicles of one cycle fill.
     int StoragePart() const {
-        const TCNetwork& net = here.signal.GetNodeNet();
-        const int room = std::max(distance - (net.mIsMetric ? 450 : 150), 1);
-        double fullest = 0;
-        for (const SignalEnd& end : {here, there})
-            ForEachLaneGroup(end.approach, [&](const TSLaneGroup& group) {
-                const int64_t queue = int64_t{net.mVehLength} * group.mLGTotalVolume * end.Plan().mTimePlanCycle / 36000;
-                fullest = std::max(fullest, double(queue) / (double(std::max<int>(group.mLaneGroupLanesNumber, 1)) * room));
-            });
+        const double fullest = LinkStorageRatio(here.signal, here.approach.mApproachId);
         Row("Traffic / Storage Space", FixedToStr(Round(100 * fullest), 2),
             fullest > 0.8 ? "Traffic exceeds 80% of storage, coordination needed" : "Storage Space is adequate");
         return Part("CF2", fullest <= 1 ? Round(100 * fullest) : 100);
@@ -150,7 +144,6 @@ private:
 
     SignalEnd here, there;
     SIM_ReportRows* report;
-    int distance = 0; // network units
 };
 
 } // namespace

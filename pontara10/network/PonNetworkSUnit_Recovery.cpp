@@ -86,6 +86,7 @@ bool TSNetwork::SaveRecoveryCopy(const fs::path& copy) {
 
 bool TSNetwork::Autosave() {
     if (!mNetworkIsChanged) return true;
+    if (GetTimesIn() > 0) return false; // half an edit, or a timing that is only being tried
     if (!HoldRecoverySlot()) return false;
     const fs::path former = CopyOf(mRecoverySlot);
     for (const fs::path& copy : RecoveryPaths()) {

@@ -1,4 +1,5 @@
 #include "CommonExceptionsUnit.h"
+#include "LaneGroupRecord.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonErrorCheck.h"
 #include "PonGrapHelpUnit.h"
@@ -36,15 +37,18 @@ template <typename Action> void ForEachLoadedLaneGroup(const TSSignal& signal, A
 
 // ---- for the optimisers ----
 
+int OffsetDelayWeight(const TSLaneGroup& group) {
+    constexpr int kOfReferencePhase = 10;
+    const OptRunState& run = CalcNetwork(group.GetLaneGroupNet()).mOptRun;
+    const auto isReference = [&](SIM_ProtPermPhaseType use) { return group.SPlan()->IsRefPhase(group.PhaseId(use, 0)); };
+    const bool weighted = run.InOffsetOpt && run.UseOffsetWeight && (isReference(SIM_PROTECTED) || isReference(SIM_PERMITTED));
+    return weighted ? kOfReferencePhase : 1;
+}
+
 int TSSignal::CalcSignalNodeDelay() const {
-    const OptRunState& run = CalcNetwork(GetNodeNet()).mOptRun;
     int64_t total = 0;
     ForEachLaneGroup(*this, [&](const TSLaneGroup& group) {
-        const bool weighted =
-            run.InOffsetOpt && run.UseOffsetWeight &&
-            (SPlan()->IsRefPhase(group.PhaseId(SIM_PROTECTED, 0)) || SPlan()->IsRefPhase(group.PhaseId(SIM_PERMITTED, 0)));
-        const int64_t delay = int64_t{group.mDelayLG[0][kFlowPasses]} + group.mDelayLG[1][kFlowPasses];
-        total += weighted ? 10 * delay : delay;
+        total += OffsetDelayWeight(group) * (int64_t{group.mDelayLG[0][kFlowPasses]} + group.mDelayLG[1][kFlowPasses]);
     });
     return Total(total);
 }

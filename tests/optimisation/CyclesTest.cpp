@@ -1,0 +1,133 @@
+#include "CycleRun.h"
+#include "LogLines.h"
+#include "NetworkPartition.h"
+#include "OptimisedNetwork.h"
+#include "PonOptDM.h"
+#include "TemporaryFolder.h"
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+IProgress unwatched;
+
+TEST(CyclesToTry, AreEvenWhereHalvesAreAllowed) {
+    using Cycles = std::vector<CycleToTry>;
+    EXPECT_EQ(CyclesToTry({.minCycle = 50, .maxCycle = 60, .increment = 5}), (Cycles{{50, 50}, {55, 56}, {60, 60}}));
+    EXPECT_EQ(CyclesToTry({.minCycle = 50, .maxCycle = 54, .increment = 1}), (Cycles{{50, 50}, {52, 52}, {54, 54}}));
+    EXPECT_EQ(CyclesToTry({.minCycle = 75, .maxCycle = 60, .halfCycles = false}), (Cycles{{75, 75}}));
+    EXPECT_EQ(PreservedFileName("/a/grid-050.pon", 60), "/a/grid-060.pon");
+    EXPECT_EQ(PreservedFileName("/a/grid-east.po7", 120), "/a/grid-east-120.pon");
+}
+
+class Cycles : public testing::Test, public OptimisedNetwork {
+protected:
+    Cycles() : OptimisedNetwork("Harbor Boulevard.pon") {}
+    CycleCandidates Try(IProgress& progress = unwatched) { return TryCycles(net, dmOpt, options, progress); }
+
+    TdmMain dmMain;
+    TdmOpt dmOpt{dmMain, net};
+    CycleOptions options{.minCycle = 90, .maxCycle = 120, .increment = 30, .allowUnCoordFactor = 0, .offsetDetail = 0, .phaseSequence = false};
+    TemporaryFolder folder;
+    LogLines log;
+};
+
+TEST_F(Cycles, AreTriedWithoutATraceAndChosenInOneStep) {
+    const std::string before = Timings();
+    const int64_t delay = Delay();
+    net.NetworkFileName = folder / "town.pon";
+    dmOpt.TimingFile = folder / "timing.csv";
+    options.preserveFiles = options.writeTiming = true;
+    const CycleCandidates candidates = Try();
+
+    ASSERT_EQ(candidates.size(), 2u);
+    EXPECT_EQ(Timings(), before);
+    EXPECT_EQ(Delay(), delay);
+    EXPECT_FALSE(net.mNetworkIsChanged || net.undoMang.CanUndo() || net.mOptRun.InOpt);
+    EXPECT_EQ(net.NetworkFileName, folder / "town.pon");
+    EXPECT_TRUE(std::filesystem::exists(folder / "town-120.pon"));
+    EXPECT_THAT(FileContent(dmOpt.TimingFile), testing::AllOf(HasSubstr("OPTCYCLE-90,8,"), HasSubstr("OPTCYCLE-120,8,")));
+    EXPECT_NEAR(dmMain.conSqlite.Query("SELECT SUM(recPI) FROM MOENetInfo WHERE Cycle = 1200").at(0).Real(0),
+                candidates[1].moe->mBaseZoneInfo.MOEDelayScore(), 0.01);
+
+    UpdatePlans(net, {1}, candidates, "%any%");
+    EXPECT_EQ(Plan(1).mTimePlanCycle, 1200);
+    TCicleOptimizationMOEInfo applied;
+    net.CalculateMOENetInfo(applied, 1200, "%any%", dmOpt, {});
+    EXPECT_DOUBLE_EQ(applied.mBaseZoneInfo.MOEDelayScore(), candidates[1].moe->mBaseZoneInfo.MOEDelayScore());
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(Timings(), before);
+}
+
+TEST_F(Cycles, ThatWereCompleteAreOfferedAfterACancelOrAFailure) {
+    const std::string before = Timings();
+    for (const auto how : {Interruption::Cancel, Interruption::Fail}) {
+        Interruption inTheSecond(140, how);
+        EXPECT_EQ(Try(inTheSecond).size(), 1u);
+        EXPECT_EQ(Timings(), before);
+    }
+    EXPECT_EQ(log.lines.back(), "OptCycles: out of order");
+}
+
+TEST_F(Cycles, LeaveOutSignalsThatAreLockedOrNeedLonger) {
+    Plan(1).SetTimePlanData(1, itFixed);
+    options.minCycle = options.maxCycle = (Plan(6).GetMinCycle() + 19) / 20 * 2; // its three phases fit, the others' four don't
+    const CycleCandidates candidates = Try();
+    const TZoneMOEInfo& all = candidates.at(0).moe->mBaseZoneInfo;
+    EXPECT_EQ(std::tuple(all.numCycle, all.numUnCoord, all.numOtherLocked), std::tuple(1, 3, 1));
+    Findings tips;
+    Interruption noTips(1, Interruption::Cancel);
+    ChooseCyclesAutomatically(net, candidates, "%any%", noTips, tips);
+    EXPECT_TRUE(Plan(6).TimePlanControlTypeIsActuated()); // nobody is left to be coordinated with
+    EXPECT_EQ(Plan(1).mTimePlanCycle, 1000);
+    EXPECT_THAT(log.lines, testing::Contains("Warning: One or more timing plans are locked."));
+}
+
+// Two signals in zones of their own. Alone A is best at the first cycle (100) and B at the second (110).
+TEST(CycleChoice, JoinsNeighboursWhenTheirPlatoonsAreWorthIt) {
+    OptimisedNetwork town(1, 2);
+    const std::vector<TSSignal*> both = SignalsOf(town.net);
+    both[0]->mNodeZone = "A";
+    both[1]->mNodeZone = "B";
+    const auto choose = [&](double gain) {
+        CycleCandidates candidates;
+        for (const auto& scores : {std::array{100.0, 150.0}, {130.0, 110.0}}) {
+            auto moe = std::make_unique<TCicleOptimizationMOEInfo>();
+            for (size_t z = 0; z < 2; ++z) {
+                moe->GetZoneMOEInfo(moe->AddZoneMOEInfo(both[z]->mNodeZone, 0))->delayPerc = scores[z];
+                auto& store = moe->intPIs[both[z]->mNodeId] = std::make_unique<TMOEIntPIStore>();
+                store->perfIndexs[both[z]->FindApproachIdFromNode(both[1 - z]->mNodeId)] = {scores[z] - gain, scores[z]};
+            }
+            candidates.push_back({std::move(moe), nullptr});
+        }
+        return findCycle2(town.net, candidates, "%any%");
+    };
+    EXPECT_EQ(choose(15), (ZoneChoices{0, 1})); // 240 - 30 is no better than 210
+    EXPECT_EQ(choose(16), (ZoneChoices{1, 1}));
+    EXPECT_FALSE(town.net.undoMang.CanUndo());
+}
+
+std::string Zones(const OptimisedNetwork& town) {
+    std::string zones;
+    for (const TSSignal* signal : SignalsOf(town.net)) zones += signal->mNodeZone.str() + " ";
+    return zones;
+}
+
+TEST(Partition, KeepsTheZoneOfMostSignalsAndFindsUnusedOnes) {
+    OptimisedNetwork town(1, 5);
+    const std::vector<TSSignal*> all = SignalsOf(town.net);
+    all[1]->mNodeZone = "a";
+    all[3]->mNodeZone = all[4]->mNodeZone = "Old";
+    all[0]->SPlan()->Adopt(all[2]->mNodeId);
+    PartitionNet(town.net, 1000, unwatched);
+    EXPECT_EQ(Zones(town), "B a B Old C ");
+    town.net.undoMang.PerformUndo();
+    PartitionNet(town.net, 0, unwatched);
+    EXPECT_EQ(Zones(town), "Old Old Old Old Old ");
+    Interruption cancel(3, Interruption::Cancel);
+    PartitionNet(town.net, 1000, cancel);
+    EXPECT_EQ(Zones(town), "Old Old Old Old Old ");
+}
+
+} // namespace
