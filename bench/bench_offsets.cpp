@@ -23,8 +23,16 @@ void OptimiseOffsets(benchmark::State& state) {
     IProgress progress;
     NoFindings log;
     for (auto _ : state) OptimizeNetworkOffsets(net, {}, progress, log);
-    state.counters["a signal"] = {double(state.range(0) * state.range(1)), benchmark::Counter::kIsRate | benchmark::Counter::kInvert};
+    state.counters["a signal"] = {double(state.range(0) * state.range(1)),
+                                  benchmark::Counter::kIsRate | benchmark::Counter::kInvert};
 }
-BENCHMARK(OptimiseOffsets)->Args({1, 20})->Args({4, 5})->Args({1, 100})->Args({10, 10})->Args({25, 40})->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(OptimiseOffsets)
+    ->Args({1, 20})
+    ->Args({4, 5})
+    ->Args({1, 100})
+    ->Args({10, 10})
+    ->Args({25, 40})
+    ->Unit(benchmark::kSecond)
+    ->Iterations(1);
 
 } // namespace

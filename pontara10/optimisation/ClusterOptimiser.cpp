@@ -39,13 +39,15 @@ public:
             }
     }
     int BorderSignals() const {
-        return static_cast<int>(std::ranges::count_if(nodes, [&](const TCNode* node) { return node->IsSignal() && LeadsOut(*node); }));
+        return static_cast<int>(
+            std::ranges::count_if(nodes, [&](const TCNode* node) { return node->IsSignal() && LeadsOut(*node); }));
     }
 
     std::vector<TSTimePlan*> Plans() const {
         std::vector<TSTimePlan*> plans;
         for (const TCNode* node : nodes)
-            if (node->Plan() && FirstNodeOf(*node->Plan()) == node->mNodeId) plans.push_back(static_cast<TSTimePlan*>(node->Plan()));
+            if (node->Plan() && FirstNodeOf(*node->Plan()) == node->mNodeId)
+                plans.push_back(static_cast<TSTimePlan*>(node->Plan()));
         return plans;
     }
 

@@ -83,7 +83,8 @@ private:
                 zone.mConnectedZonesIdsList.IntegerValueListIndex(neighbour.mZoneInfoIndex) >= 0)
                 continue;
             TZoneInfo both = Together(zone, neighbour);
-            if (!Improve(both, [&](const TCicleOptimizationMOEInfo& moe) { return ZoneDelayScore(moe, both.mZoneName); })) continue;
+            if (!Improve(both, [&](const TCicleOptimizationMOEInfo& moe) { return ZoneDelayScore(moe, both.mZoneName); }))
+                continue;
             JoinZones(both);
             joined = true;
         }

@@ -13,8 +13,8 @@ struct CycleOptions {
     bool halfCycles = true;
     int offsetDetail = 1; // see PassesOfDetail
     bool phaseSequence = true;
-    bool preserveFiles = false; // a copy of the network for each cycle, beside its file
-    bool writeTiming = false;   // into the timing file that dmOpt names
+    bool preserveFiles = false;       // a copy of the network for each cycle, beside its file
+    bool writeTiming = false;         // into the timing file that dmOpt names
     int phaseChoice = 1, weight = 10; // as in OptRunState
 };
 

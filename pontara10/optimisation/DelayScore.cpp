@@ -56,7 +56,9 @@ void DelayScore::Propagate(std::span<TSTimePlan* const> changed, int scenario) {
         for (size_t i = 0, count = listed.size(); i < count; ++i) {
             const Group& entry = *listed[i];
             TSLaneGroup& group = *entry.group;
-            const auto departures = [&] { return std::pair(group.depFlowsVer[scenario][pass], group.bDepartsChanged[scenario][pass]); };
+            const auto departures = [&] {
+                return std::pair(group.depFlowsVer[scenario][pass], group.bDepartsChanged[scenario][pass]);
+            };
             const auto departuresBefore = departures();
             const int64_t delayBefore = group.mDelayLG[kept][kFlowPasses];
             TSSignal& signal = *group.Signal();

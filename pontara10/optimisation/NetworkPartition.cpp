@@ -80,7 +80,8 @@ private:
         for (const int id : system) {
             const auto zone = formerZones.find(id);
             if (zone == formerZones.end() || SameText(zone->second, name)) continue;
-            if (const int count = NodesNamed(zone->second)[own]; count > most) std::tie(name, most) = std::tie(zone->second, count);
+            if (const int count = NodesNamed(zone->second)[own]; count > most)
+                std::tie(name, most) = std::tie(zone->second, count);
         }
         if (MulDiv(most, 100, size) < kEnough) return std::nullopt;
         if (std::ranges::any_of(NodesNamed(name), [&](const auto& group) { return group.second > size; })) return std::nullopt;
@@ -96,11 +97,13 @@ private:
         constexpr std::string_view kInvisible = "\x7F\x81\x8D\x8F\x90\x9D\xA0";
         constexpr int kLastCharacter = 163, kLetters = 26;
         for (int code = 'A'; code <= kLastCharacter; ++code)
-            if (const std::string name(1, static_cast<char>(code)); kInvisible.find(name) == kInvisible.npos && !used.contains(UpperCase(name)))
+            if (const std::string name(1, static_cast<char>(code));
+                kInvisible.find(name) == kInvisible.npos && !used.contains(UpperCase(name)))
                 return name;
         for (int number = kLetters + 1;; ++number) {
             std::string name;
-            for (int rest = number; rest > 0; rest = (rest - 1) / kLetters) name.insert(0, 1, static_cast<char>('A' + (rest - 1) % kLetters));
+            for (int rest = number; rest > 0; rest = (rest - 1) / kLetters)
+                name.insert(0, 1, static_cast<char>('A' + (rest - 1) % kLetters));
             if (!used.contains(name)) return name;
         }
     }

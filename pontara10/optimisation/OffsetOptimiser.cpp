@@ -58,7 +58,8 @@ void OffsetOptimiser::ShowDone(int done, int count) {
 void OffsetOptimiser::OptAllOffsets(PhaseOrder order, const std::string& curZone, int step) {
     std::vector<TSTimePlan*> plans = PlansOf(net);
     std::erase_if(plans, [&](const TSTimePlan* plan) {
-        return plan->mTimePlanIsLocked || !plan->IsOptable(order != PhaseOrder::Keep) || !net.NodeInZone(FirstNodeOf(*plan), curZone);
+        return plan->mTimePlanIsLocked || !plan->IsOptable(order != PhaseOrder::Keep) ||
+               !net.NodeInZone(FirstNodeOf(*plan), curZone);
     });
     const int count = static_cast<int>(plans.size());
     progress.minDelay = Shown(Delay());
@@ -95,7 +96,8 @@ OffsetOptimiser::Sequence OffsetOptimiser::OptOffsetsSeq(TSTimePlan& plan, int s
                 plan.RecalcIntFactors(3);
             }
             TSTimePlan* const changed[] = {&plan};
-            const OffsetChoice found = actuated ? OffsetChoice{0, score.RecalcTotalSignalDelay(changed)} : Search(group, stepSize);
+            const OffsetChoice found =
+                actuated ? OffsetChoice{0, score.RecalcTotalSignalDelay(changed)} : Search(group, stepSize);
             if (found.delay >= best.delay) continue;
             best = found;
             bestCombination = combination;
@@ -137,6 +139,7 @@ void OptimizeIntersectionOffset(TSNetwork& net, TSTimePlan& plan, IProgress& pro
     OptimiseInOneStep(net, [&] {
         OffsetOptimiser optimiser(net, progress);
         progress.minDelay = Shown(optimiser.Delay());
-        optimiser.OptOffsetsSeq(plan, kEverySecond, PhaseOrder::Swappable, [&](int percent) { progress.SetPercent(percent, -1); });
+        optimiser.OptOffsetsSeq(plan, kEverySecond, PhaseOrder::Swappable,
+                                [&](int percent) { progress.SetPercent(percent, -1); });
     });
 }

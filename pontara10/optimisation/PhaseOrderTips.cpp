@@ -64,7 +64,7 @@ private:
     bool Try(TSTimePlan& plan) {
         constexpr int kEverySecond = 10;
         constexpr int kScoreWorthALook = 5400, kDelayWorthTelling = 1800; // vehicle-seconds an hour; the score counts three times
-        plan.mFirstNodeIsMaster = false; // or its trial would move all other plans
+        plan.mFirstNodeIsMaster = false;                                  // or its trial would move all other plans
         const auto [score, bitPhases] = optimiser.OptOffsetsSeq(plan, kEverySecond, PhaseOrder::All);
         if (score >= scoreBefore - kScoreWorthALook || bitPhases == 0 || CouldHaveBeenSwapped(plan, bitPhases)) return false;
 

@@ -28,7 +28,8 @@ protected:
 
     TdmMain dmMain;
     TdmOpt dmOpt{dmMain, net};
-    CycleOptions options{.minCycle = 90, .maxCycle = 120, .increment = 30, .allowUnCoordFactor = 0, .offsetDetail = 0, .phaseSequence = false};
+    CycleOptions options{
+        .minCycle = 90, .maxCycle = 120, .increment = 30, .allowUnCoordFactor = 0, .offsetDetail = 0, .phaseSequence = false};
     TemporaryFolder folder;
     LogLines log;
 };

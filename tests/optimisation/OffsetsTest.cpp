@@ -19,7 +19,9 @@ TEST(OffsetSearch, RefinesBesideTheThreeBestAsFarAsTheStepAllows) {
     };
     // Least at 42 of 45 s. Coarse 9 36 66 57 33 9: the three best are 0, 40 and 32, so all intervals that end at one of them
     // are halved. Then 44 (6), 0 and 40 (9) are the best, and only 44 lies below the third.
-    const auto valley = [](int x) { return 3 * std::min(std::abs(x - 42), x + 3) + (x == 32 || x == 24 || x == 40 ? 3 : 0) + (x == 8 ? 3 : 0); };
+    const auto valley = [](int x) {
+        return 3 * std::min(std::abs(x - 42), x + 3) + (x == 32 || x == 24 || x == 40 ? 3 : 0) + (x == 8 ? 3 : 0);
+    };
     using Seconds = std::vector<int>;
     EXPECT_EQ(tried(80, valley), (Seconds{0, 8, 16, 24, 32, 40, -0}));
     EXPECT_EQ(tried(40, valley), (Seconds{0, 8, 16, 24, 32, 40, 4, 28, 36, 44, -440}));
@@ -57,7 +59,8 @@ TEST(Offsets, OfTwoSignalsAreTheBestOfAll) {
     EXPECT_EQ(town.Delay(), least);
 
     int64_t promised = 0;
-    OptimiseInOneStep(town.net, [&] { promised = OffsetOptimiser(town.net, unwatched).OptOffsetsSeq(plan, 10, PhaseOrder::All).delay; });
+    OptimiseInOneStep(town.net,
+                      [&] { promised = OffsetOptimiser(town.net, unwatched).OptOffsetsSeq(plan, 10, PhaseOrder::All).delay; });
     EXPECT_LT(promised, least);
     EXPECT_EQ(town.Delay(), promised);
 }
@@ -65,7 +68,8 @@ TEST(Offsets, OfTwoSignalsAreTheBestOfAll) {
 class ScrambledArterial : public testing::Test, public OptimisedNetwork {
 protected:
     ScrambledArterial() : OptimisedNetwork("Harbor Boulevard.pon"), designed(Delay()) {
-        for (const auto& [node, offset] : {std::pair{3, 810}, {4, 130}, {6, 220}, {8, 570}}) Plan(node).SetTimePlanData(offset, itOffset);
+        for (const auto& [node, offset] : {std::pair{3, 810}, {4, 130}, {6, 220}, {8, 570}})
+            Plan(node).SetTimePlanData(offset, itOffset);
         Settle();
         scrambled = Timings();
     }
@@ -152,7 +156,9 @@ TEST(Clusters, AreCutOffByOneLinkAndMoveAsBlocks) {
     };
     OptimisedNetwork row(1, 4), loop(2, 2);
     const std::vector<TSTimePlan*> plans = PlansOf(row.net);
-    const auto apart = [&](size_t a, size_t b) { return (plans[b]->GetTimePlanOffset() - plans[a]->GetTimePlanOffset() + 900) % 900; };
+    const auto apart = [&](size_t a, size_t b) {
+        return (plans[b]->GetTimePlanOffset() - plans[a]->GetTimePlanOffset() + 900) % 900;
+    };
     plans[2]->SetTimePlanData(300, itOffset);
     const int within = apart(0, 1), across = apart(1, 2);
     optimise(row);
