@@ -1,0 +1,81 @@
+#pragma once
+#include "PonNodeUnit.h"
+#include "UsUnits.h"
+#include <span>
+
+// What the pedestrian and the bicycle method share. The network stores their inputs in US units whatever its own are; the
+// calculators hold them as the sheets show them:
+//
+//                  stored, and in feet        metric
+//      lengths     tenths of a foot           centimetres
+//      areas       hundredths of a ft2        hundredths of a m2
+//      vehicles    mph                        km/h
+class SidewalkUnits {
+public:
+    explicit SidewalkUnits(bool isMetric) : metric(isMetric) {}
+
+    int Length(double stored) const { return Round(stored / Factor(us_units::kFeetPerDecimetre)); }
+    int Area(double stored) const { return Round(stored / Factor(us_units::kSquareFeetPerSquareMetre)); }
+    int Speed(double stored) const { return Round(stored / Factor(us_units::kMphPerKmh)); }
+    double TenthsOfFoot(int length) const { return length * Factor(us_units::kFeetPerDecimetre); }
+    int StoredLength(int length) const { return Round(TenthsOfFoot(length)); }
+    int StoredArea(int area) const { return Round(area * Factor(us_units::kSquareFeetPerSquareMetre)); }
+    int Mph(int speed) const { return Round(speed * Factor(us_units::kMphPerKmh)); }
+
+    double Feet(int length) const { return TenthsOfFoot(length) / 10; }
+    double SquareFeet(int area) const { return area / 100.0 * Factor(us_units::kSquareFeetPerSquareMetre); }
+    float AreaShown(double squareFeet) const {
+        return static_cast<float>(squareFeet / Factor(us_units::kSquareFeetPerSquareMetre));
+    }
+
+private:
+    double Factor(double ofMetric) const { return metric ? ofMetric : 1; }
+    bool metric;
+};
+
+// Writes the inputs of one node that have changed, inside the caller's transaction.
+class SidewalkInputWriter {
+public:
+    explicit SidewalkInputWriter(TCNode& edited) : node(edited) {}
+
+    // RangeError for a value that the field can't hold.
+    template <typename Block, typename Field>
+    void Store(std::type_identity_t<Block>& block, Field Block::*field, int value) const {
+        const Field narrowed = Narrow<Field>(value);
+        if (block.*field == narrowed) return;
+        Announce();
+        block.*field = narrowed;
+    }
+    void Store(TCApproach& approach, SIM_ApproachFlagEnum flag, bool on) const {
+        if (approach.GetApproachFlag(flag) == on) return;
+        Announce();
+        approach.SetApproachFlag(flag, on);
+    }
+
+private:
+    void Announce() const {
+        node.SaveForUndo();
+        node.AddToNodeCurrentChanges(NODE_CHANGE_PED);
+    }
+    TCNode& node;
+};
+
+// A stored 0 means that the user has entered nothing.
+inline SIM_Overridable EnteredOr(int stored, int entered, int otherwise) {
+    const auto limited = [](int value) { return std::clamp<int>(value, 0, kOverridableValueMask); };
+    return stored != 0 ? MakeOverridden(limited(entered)) : OverridableRaw(limited(otherwise));
+}
+
+inline int WholeCycleSeconds(const TCNode& signal) {
+    return signal.Plan() ? Round(signal.Plan()->mTimePlanCycle / 10.0) : 0;
+}
+
+// How likely people are to wait for their signal, by their delay in seconds.
+inline const char* ComplianceCode(double delay) {
+    return delay > 30 ? "Poor" : delay > 10 ? "Fair" : delay > 0 ? "Good" : "-";
+}
+
+// 'A' up to the first bound, 'F' beyond the last one; '-' without a score.
+inline char LetterOfScore(double score, const std::array<double, 5>& bounds) {
+    return score > 0 ? static_cast<char>('A' + std::ranges::count_if(bounds, [=](double bound) { return score > bound; })) : '-';
+}

@@ -1,0 +1,178 @@
+// Stop control: from the capacities of movements to those of lanes, and to delays and queues.
+#include "QueueingFormulas.h"
+#include "UnsigAnalysis.h"
+
+namespace {
+
+constexpr double kFreeLaneCapacity = 1700;
+constexpr double kHighestRatio = 3; // beyond it delays and queues mean nothing
+
+double Ratio(double flow, double capacity) {
+    return capacity > 0 ? std::min(flow / capacity, THCMUnsigAnalysis::kNoCapacity)
+           : flow > 0   ? THCMUnsigAnalysis::kNoCapacity
+                        : 0;
+}
+
+void SetUnhindered(TSApproach& approach, int lane) {
+    approach.UNS_cSH[lane] = kFreeLaneCapacity;
+    approach.mUnsigLaneDelay[lane] = approach.UNS_Queue[lane] = 0;
+}
+
+// The share of a shared lane's other traffic that comes to wait behind a left turn.
+double ShareHeldUp(const TSLaneGroup& left, double otherFlow) {
+    const double queued = 1 - left.UNS_p0;
+    return queued == 0                      ? 0
+           : otherFlow == kFreeLaneCapacity ? 1
+                                            : std::clamp(queued / (1 - otherFlow / kFreeLaneCapacity), 0.0, 1.0);
+}
+
+} // namespace
+
+double THCMUnsigAnalysis::ControlDelay(Load load) const {
+    if (load.capacity <= 0) return load.flow == 0 ? 0 : kNoCapacity;
+    const SignQueue queue{3600 / load.capacity, load.flow / load.capacity, Hours()};
+    return std::fmin(queue.headway + queue.Waiting() + kSlowingForSign, kNoCapacity);
+}
+
+double THCMUnsigAnalysis::Queue95(Load load) const {
+    if (load.capacity <= 0) return load.flow == 0 ? 0 : kNoCapacity;
+    return std::fmin(SignQueue{3600 / load.capacity, load.flow / load.capacity, Hours()}.Length95(), kNoCapacity);
+}
+
+// ---- the minor street ----
+
+double THCMUnsigAnalysis::SharedLaneCapacity(Slot slot, int lane) const {
+    double occupied = 0;
+    bool blocked = false;
+    dirs.ForEachTurn(slot, [&](SIM_MovementType, const TSLaneGroup& group) {
+        if (group.mLGLaneVolume[lane] <= 0) return;
+        if (group.UNS_cM > 0)
+            occupied += group.mLGLaneVolume[lane] / group.UNS_cM;
+        else
+            blocked = true;
+    });
+    return blocked ? 0 : occupied != 0 ? dirs.Approach(slot)->mUnsigLaneVolume[lane] / occupied : kFreeLaneCapacity;
+}
+
+// Raises the lane's capacity towards that of two lanes. Where the flare holds the whole queue, the answer is their delay.
+std::optional<double> THCMUnsigAnalysis::WidenByFlare(Slot slot, int lane) const {
+    TSApproach& approach = *dirs.Approach(slot);
+    Load others{0, 0}, right{0, 1};
+    dirs.ForEachTurn(slot, [&](SIM_MovementType turn, const TSLaneGroup& group) {
+        const double flow = group.mLGLaneVolume[lane];
+        if (flow <= 0) return;
+        if (turn == SIM_RIGHT_MOVEMENT)
+            right = {group.UNS_cM, flow};
+        else
+            others = {others.capacity + group.UNS_cM * flow, others.flow + flow};
+    });
+    if (others.flow == 0) others.flow = 1;
+    others.capacity /= others.flow;
+
+    const double othersDelay = ControlDelay(others), rightDelay = ControlDelay(right);
+    const int needed = Round(others.flow * std::max(othersDelay, rightDelay) / 3600 + 1);
+    const double separate =
+        std::min((1 + right.flow / others.flow) * others.capacity, (1 + others.flow / right.flow) * right.capacity);
+    double& capacity = approach.UNS_cSH[lane];
+    if (approach.UNSFlaredRight < needed) {
+        capacity += (separate - capacity) * approach.UNSFlaredRight / needed;
+        return std::nullopt;
+    }
+    capacity = separate;
+    return (others.flow * othersDelay + right.flow * rightDelay) / (others.flow + right.flow);
+}
+
+void THCMUnsigAnalysis::CalcSharedLanes() const {
+    dirs.ForEachLeg([&](Slot slot, TSApproach& approach) {
+        for (int lane = 1; lane <= approach.UNS_totLanes && IsMinor(slot); ++lane) {
+            const double flow = approach.mUnsigLaneVolume[lane];
+            if (flow == 0) {
+                SetUnhindered(approach, lane);
+                continue;
+            }
+            approach.UNS_cSH[lane] = SharedLaneCapacity(slot, lane);
+            const bool flared = approach.UNSFlaredRight > 0 && lane == approach.UNS_totLanes;
+            const std::optional<double> delayOfTwoLanes = flared ? WidenByFlare(slot, lane) : std::nullopt;
+            const Load load{approach.UNS_cSH[lane], flow};
+            approach.UNS_Vc[lane] = Ratio(flow, load.capacity);
+            const bool overloaded = approach.UNS_Vc[lane] > kHighestRatio;
+            approach.mUnsigLaneDelay[lane] = overloaded ? kNoCapacity : delayOfTwoLanes.value_or(ControlDelay(load));
+            approach.UNS_Queue[lane] = overloaded ? kNoCapacity : Queue95(load);
+        }
+    });
+}
+
+// ---- the major street ----
+
+void THCMUnsigAnalysis::CalcMajorLeftDelays(Slot slot, TSApproach& approach) const {
+    TSLaneGroup* left = dirs.Group(slot, SIM_LEFT_MOVEMENT);
+    if (left) {
+        const Load load{left->UNS_cM, left->UNSHourlyFlowRate};
+        approach.UNS_cSH[1] = load.capacity;
+        approach.UNS_Vc[1] = left->uns_volCap = Ratio(load.flow, load.capacity);
+        approach.mUnsigLaneDelay[1] = left->UNS_Delay = ControlDelay(load);
+        approach.UNS_Queue[1] = left->UNS_Queue = Queue95(load);
+    }
+    for (int lane = 1; lane <= approach.UNS_totLanes; ++lane) {
+        const double flow = approach.mUnsigLaneVolume[lane];
+        const LaneMovements served = laneChannels[slot][lane];
+        if (flow == 0 || !left || !served.Has(left->mLaneGroupDirection)) {
+            SetUnhindered(approach, lane);
+            approach.UNS_Vc[lane] = flow / kFreeLaneCapacity;
+            continue;
+        }
+        approach.UNS_Queue[lane] = approach.UNS_Queue[1];
+        approach.UNS_cSH[lane] = approach.UNS_cSH[1];
+        approach.UNS_Vc[lane] = approach.UNS_Vc[1];
+
+        const double turning = left->mLGLaneVolume[lane];
+        const double behindLeft = ShareHeldUp(*left, flow - turning) * approach.mUnsigLaneDelay[1];
+        dirs.ForEachTurn(slot, [&](SIM_MovementType, TSLaneGroup& group) {
+            if (&group != left && served.Has(group.mLaneGroupDirection) && group.UNSHourlyFlowRate > 0)
+                group.UNS_Delay = behindLeft * group.mLGLaneVolume[lane] / group.UNSHourlyFlowRate;
+        });
+        approach.mUnsigLaneDelay[lane] = (left->UNS_Delay * turning + (flow - turning) * behindLeft) / flow;
+    }
+}
+
+// ---- movements, approaches and the node ----
+
+// Gives each movement the mean delay and the worst queue and ratio of its lanes. False when traffic has no lane.
+bool THCMUnsigAnalysis::SpreadLaneResults(Slot slot, const TSApproach& approach) const {
+    bool allHaveLanes = true;
+    dirs.ForEachTurn(slot, [&](SIM_MovementType turn, TSLaneGroup& group) {
+        const bool hasItsOwn = dirs.IsFree(slot) && turn == SIM_LEFT_MOVEMENT;
+        for (int lane = 1; lane <= approach.UNS_totLanes && !hasItsOwn; ++lane) {
+            if (group.mLGLaneVolume[lane] == 0) continue;
+            group.UNS_Delay += group.mLGLaneVolume[lane] * approach.mUnsigLaneDelay[lane];
+            group.UNS_Queue = std::max(group.UNS_Queue, approach.UNS_Queue[lane]);
+            group.uns_volCap = std::max(group.uns_volCap, approach.UNS_Vc[lane]);
+        }
+        if (group.UNSHourlyFlowRate <= 0) return;
+        if (!hasItsOwn) group.UNS_Delay /= group.UNSHourlyFlowRate;
+        if (std::ranges::max(group.mLGLaneVolume) > 0) return;
+        group.UNS_Delay = kNoCapacity;
+        allHaveLanes = false;
+    });
+    return allHaveLanes;
+}
+
+void THCMUnsigAnalysis::CalcApproachDelays() const {
+    double nodeDelay = 0, nodeFlow = 0;
+    bool allServed = true;
+    dirs.ForEachLeg([&](Slot slot, TSApproach& approach) {
+        bool served = SpreadLaneResults(slot, approach);
+        double delay = 0, flow = 0;
+        for (int lane = 1; lane <= approach.UNS_totLanes; ++lane) {
+            if (approach.mUnsigLaneVolume[lane] == 0) continue;
+            delay += approach.mUnsigLaneDelay[lane] * approach.mUnsigLaneVolume[lane];
+            flow += approach.mUnsigLaneVolume[lane];
+            served &= approach.UNS_cSH[lane] != 0;
+        }
+        approach.mUnsigApproachDelay = !served ? kNoCapacity : flow > 0 ? delay / flow : 0;
+        nodeDelay += delay;
+        nodeFlow += flow;
+        allServed &= served;
+    });
+    node->mNodeDelay = !allServed ? kNoCapacity : nodeFlow > 0 ? nodeDelay / nodeFlow : 0;
+}
