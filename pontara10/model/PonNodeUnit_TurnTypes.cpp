@@ -4,29 +4,9 @@
 // movements back from where the two lead: the cross street's left turn and the opposing through movement.
 #include "PonApproachIds.h"
 #include "PonNodeUnit.h"
+#include "TurnTypes.h"
 
 namespace {
-
-enum TurnType {
-    ttSplitLeft = 0,
-    ttPermLeft = 1,
-    ttProtLeft = 2,
-    ttPmPtLeft = 3,
-    ttDualPermLeft = 4,
-    ttDualPermProtLeft = 5,
-    ttNoneLeft = 6,
-    ttCustomLeft = 7,
-    ttPermRight = 8,
-    ttProtRight = 9,
-    ttPermOverlap = 10,
-    ttProtOverlap = 11,
-    ttOverlap = 12,
-    ttFree = 13,
-    ttNoneRight = 14,
-    ttCustomRight = 15,
-    ttFlashingLeft = 16,
-    ttFlashingRight = 17,
-};
 
 constexpr const char* kTurnTypeNames[] = {"Split", "Perm",  "Prot",  "pm+pt", "D.Pm", "D.P+P", "NA",     "custom",   "Perm",
                                           "Prot",  "pm+ov", "pt+ov", "Over",  "Free", "NA",    "custom", "Reserved", "Reserved"};
@@ -72,31 +52,31 @@ int RightTurnType(const TCNode& node, const TCLaneGroup& group, const TCLaneGrou
     const TCLaneGroup* crossLeft = MovementBack(node, group);
     const bool overlap = crossLeft && !Empty(crossLeft->ProtPhases()) && Same(extra, crossLeft->ProtPhases());
     if (!overlap) custom = custom || !Empty(extra);
-    if (custom) return ttCustomRight;
+    if (custom) return R_CUSTOM_TURN_TYPE;
 
     if (permittedWithMain) {
-        if (protectedWithMain) return ttCustomRight;
-        if (overlap) return ttPermOverlap;
-        return group.mIsFlashingYellowArrow == 1 ? ttFlashingRight : ttPermRight;
+        if (protectedWithMain) return R_CUSTOM_TURN_TYPE;
+        if (overlap) return R_PERM_OVER_TURN_TYPE;
+        return group.mIsFlashingYellowArrow == 1 ? R_FLASH_YELLOW_ARROW_TURN_TYPE : R_PERM_TURN_TYPE;
     }
-    if (protectedWithMain) return overlap ? ttProtOverlap : ttProtRight;
-    if (overlap) return ttOverlap;
-    if (perm[0] != 0 || prot[0] != 0) return perm[0] == -1 && Empty(prot) ? ttFree : ttCustomRight;
-    return ttNoneRight;
+    if (protectedWithMain) return overlap ? R_PROT_OVER_TURN_TYPE : R_PROT_TURN_TYPE;
+    if (overlap) return R_OVER_TURN_TYPE;
+    if (perm[0] != 0 || prot[0] != 0) return perm[0] == -1 && Empty(prot) ? R_FREE_TURN_TYPE : R_CUSTOM_TURN_TYPE;
+    return R_PROHIB_TURN_TYPE;
 }
 
 int LeftTurnType(const TCNode& node, const TCLaneGroup& group, const TCLaneGroup& main) {
     const auto &prot = group.ProtPhases(), &perm = group.PermPhases(), &mainProt = main.ProtPhases();
-    if (perm[0] == 0) return Empty(prot) ? ttNoneLeft : Same(prot, mainProt) ? ttSplitLeft : ttProtLeft;
+    if (perm[0] == 0) return Empty(prot) ? PROHIB_TURN_TYPE : Same(prot, mainProt) ? SPLIT_TURN_TYPE : PROT_TURN_TYPE;
     if (Same(perm, mainProt)) {
-        if (Empty(prot)) return ttPermLeft;
-        if (Same(prot, mainProt)) return ttCustomLeft;
-        return group.mIsFlashingYellowArrow == 1 ? ttFlashingLeft : ttPmPtLeft;
+        if (Empty(prot)) return PERM_TURN_TYPE;
+        if (Same(prot, mainProt)) return CUSTOM_TURN_TYPE;
+        return group.mIsFlashingYellowArrow == 1 ? L_FLASH_YELLOW_ARROW_TURN_TYPE : PERM_PROT_TURN_TYPE;
     }
     const TCLaneGroup* opposing = MovementBack(node, main);
-    if (!opposing || Empty(opposing->ProtPhases()) || !Same(perm, opposing->ProtPhases())) return ttCustomLeft;
-    if (Empty(prot)) return ttDualPermLeft;
-    return Same(prot, opposing->ProtPhases()) ? ttCustomLeft : ttDualPermProtLeft;
+    if (!opposing || Empty(opposing->ProtPhases()) || !Same(perm, opposing->ProtPhases())) return CUSTOM_TURN_TYPE;
+    if (Empty(prot)) return D_PERM_TURN_TYPE;
+    return Same(prot, opposing->ProtPhases()) ? CUSTOM_TURN_TYPE : D_PERM_PROT_TURN_TYPE;
 }
 
 // On an approach that ends at the cross street there is no through movement to compare with.
@@ -110,15 +90,15 @@ public:
         int perm = group.PermPhases()[0];
         if (perm == prot) perm = group.PermPhases()[1];
         if (prot != 0) {
-            if (perm == 0) return ttProtLeft;
-            if (!InSameRing(prot, perm)) return ttPmPtLeft;
-            return UsedByOthers(perm) ? ttDualPermProtLeft : ttCustomLeft;
+            if (perm == 0) return PROT_TURN_TYPE;
+            if (!InSameRing(prot, perm)) return PERM_PROT_TURN_TYPE;
+            return UsedByOthers(perm) ? D_PERM_PROT_TURN_TYPE : CUSTOM_TURN_TYPE;
         }
-        return perm == 0 ? ttCustomLeft : UsedByOthers(perm) ? ttDualPermLeft : ttPermLeft;
+        return perm == 0 ? CUSTOM_TURN_TYPE : UsedByOthers(perm) ? D_PERM_TURN_TYPE : PERM_TURN_TYPE;
     }
 
     int Right() const {
-        if (group.mLaneGroupLanesNumber < 1) return ttNoneLeft;
+        if (group.mLaneGroupLanesNumber < 1) return PROHIB_TURN_TYPE;
         const auto &prot = group.ProtPhases(), &permitted = group.PermPhases();
         const auto phases = std::count_if(prot.ids.begin(), prot.ids.end(), [](int id) { return id > 0; });
         const int crossLeft = CrossLeftProtectedPhase();
@@ -126,12 +106,12 @@ public:
         int perm = permitted[0];
         if (perm == first) perm = permitted[1];
         if (perm == second) perm = permitted[1];
-        if (phases == 0) return perm == -1 ? ttFree : perm > 0 ? ttPermRight : ttCustomRight;
+        if (phases == 0) return perm == -1 ? R_FREE_TURN_TYPE : perm > 0 ? R_PERM_TURN_TYPE : R_CUSTOM_TURN_TYPE;
         if (phases == 1) {
-            if (perm == 0) return crossLeft == first ? ttOverlap : ttProtRight;
-            return crossLeft == first ? ttPermOverlap : ttCustomRight;
+            if (perm == 0) return crossLeft == first ? R_OVER_TURN_TYPE : R_PROT_TURN_TYPE;
+            return crossLeft == first ? R_PERM_OVER_TURN_TYPE : R_CUSTOM_TURN_TYPE;
         }
-        return phases == 2 && (crossLeft == first || crossLeft == second) ? ttProtOverlap : ttCustomRight;
+        return phases == 2 && (crossLeft == first || crossLeft == second) ? R_PROT_OVER_TURN_TYPE : R_CUSTOM_TURN_TYPE;
     }
 
 private:
@@ -164,20 +144,20 @@ private:
 } // namespace
 
 const char* TCSignal::TurnTypeName(int code) {
-    return code >= 0 && code <= ttFlashingRight ? kTurnTypeNames[code] : "";
+    return code >= 0 && code <= R_FLASH_YELLOW_ARROW_TURN_TYPE ? kTurnTypeNames[code] : "";
 }
 
 int TCSignal::GetLaneGroupTurnType(int slot, int movement) const {
     const TCApproach* approach = mApproachs[slot].get();
     const TCLaneGroup* group = approach ? approach->lngrps[movement].get() : nullptr;
-    if (!group || (group->mLaneGroupLanesNumber < 1 && group->mLaneGroupVolume < 1)) return ttNoneLeft;
+    if (!group || (group->mLaneGroupLanesNumber < 1 && group->mLaneGroupVolume < 1)) return PROHIB_TURN_TYPE;
     if (!HasThroughMovement(*approach)) {
         const StemOfT stem(*this, *mSignalTimePlan, *group);
         return movement <= LN_THRU ? stem.LeftOrThrough() : stem.Right();
     }
     const int mainMovement = approach->FindMainDirection();
     const TCLaneGroup* main = approach->GetLaneGroup(mainMovement);
-    if (!main || movement == mainMovement || !approach->IsPhaseable(movement)) return ttNoneLeft;
+    if (!main || movement == mainMovement || !approach->IsPhaseable(movement)) return PROHIB_TURN_TYPE;
     return movement > mainMovement ? RightTurnType(*this, *group, *main) : LeftTurnType(*this, *group, *main);
 }
 

@@ -3,6 +3,7 @@
 #include "IntegerGeometry.h"
 #include "PonDirections.h"
 #include "PonDXFUnit.h"
+#include "TurnTypes.h"
 
 class SIM_NetworkTerrain;
 class TCTimePlan;
@@ -55,15 +56,6 @@ enum SIM_TrafficSignalEnum : uint8_t {
     STOP_TRAFFIC_SIGNAL, // red, and a turn is allowed after a stop
 };
 using SIM_TrafficSignalEnumSet = EnumSet<SIM_TrafficSignalEnum, uint8_t>;
-
-// Of the turn types that TCSignal::GetLaneGroupTurnType answers, those that heads tell apart
-enum SIM_TurnTypeEnum : uint8_t {
-    SPLIT_TURN_TYPE = 0,
-    PERM_TURN_TYPE = 1, // a left turn on the through lane's lamps
-    PROHIB_TURN_TYPE = 6,
-    L_FLASH_YELLOW_ARROW_TURN_TYPE = 16,
-    R_FLASH_YELLOW_ARROW_TURN_TYPE = 17,
-};
 
 // The lamps that one lane needs.
 struct LaneBulbs {

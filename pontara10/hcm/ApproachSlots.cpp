@@ -1,0 +1,254 @@
+#include "ApproachSlots.h"
+#include "PonApproachIds.h"
+#include "TurnTypes.h"
+#include <algorithm>
+
+namespace {
+
+constexpr SignalWording kNonNema{"HCM 2010 Research does not support Non-NEMA phasing.",
+                                 "HCM 6th Edition methodology does not support Non-NEMA phasing."};
+constexpr SignalWording kTooManyMovements{
+    "HCM 2010 Research does not support the number of movements on current approach.",
+    "HCM 6th Edition methodology does not support the number of movements on approach.",
+    "HCM 6th Edition methodology does not support the number of movements on current approach."};
+
+constexpr DirectionEnum kDirections[] = {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN, LN_RIGHT_TURN_2};
+
+TCLaneGroup* ActiveLaneGroup(const TCApproach& approach, int direction) {
+    TCLaneGroup* group = approach.GetLaneGroup(direction);
+    return group && (group->mLaneGroupVolume > 0 || group->mLaneGroupLanesNumber > 0 || group->mIsSharedBySettings) ? group
+                                                                                                                    : nullptr;
+}
+
+bool DoesApproachServePhase(const TCApproach& approach, int phase) {
+    return std::ranges::any_of(kDirections, [&](int direction) {
+        const TCLaneGroup* group = approach.GetLaneGroup(direction);
+        return group && PhaseIdsBlockContains(phase, group->ProtPhases()) && !IsOverlapTurn(*group);
+    });
+}
+
+std::vector<TCApproach*> ApproachesServingPhase(const TCSignal& node, int phase) {
+    std::vector<TCApproach*> serving;
+    for (const auto& approach : node.mApproachs)
+        if (approach && DoesApproachServePhase(*approach, phase)) serving.push_back(approach.get());
+    return serving;
+}
+
+int NextLanedApproach(const TCApproach& from, ApproachSlots::Turning turning) {
+    const int step = turning == ApproachSlots::Turning::Clockwise ? 1 : -1;
+    for (int steps = 1; steps <= 8; ++steps) {
+        const TCApproach* next = from.Node().GetApproach(RotateApproach(from.mApproachId, step * steps));
+        if (next && TurningLanes(*next) > 0) return next->mApproachId;
+    }
+    return 0;
+}
+
+} // namespace
+
+// ---- filling ----
+
+ApproachSlots::ApproachSlots(const TCSignal& node, const SlotIds& ids) {
+    for (const int k : kLocalApproaches) {
+        const auto& [approach, left, thru, right] = ids[k];
+        ColumnApproaches[k] = node.GetApproach(approach);
+        ColumnLeftLaneGroups[k] = node.GetLG(approach, left);
+        ColumnThruLaneGroups[k] = node.GetLG(approach, thru);
+        ColumnRightLaneGroups[k] = node.GetLG(approach, right);
+    }
+}
+
+SlotIds ApproachSlots::Ids() const {
+    const auto direction = [](const TCLaneGroup* group) { return group ? group->mLaneGroupDirection : LN_NONE; };
+    SlotIds ids{};
+    for (const int k : kLocalApproaches)
+        if (ColumnApproaches[k])
+            ids[k] = {ColumnApproaches[k]->mApproachId, direction(ColumnLeftLaneGroups[k]),
+                      laneIsSplit[k] ? LN_NONE : direction(ColumnThruLaneGroups[k]), direction(ColumnRightLaneGroups[k])};
+    return ids;
+}
+
+std::string ApproachSlots::IdentifyApproachesAndLaneGroupsAtCurrentIntersection(const TCSignal& node, SignalMethod method) {
+    *this = {};
+    for (const int k : kLocalApproaches) {
+        std::vector<TCApproach*> serving = ApproachesServingPhase(node, ThruMovement(k));
+        if (serving.empty()) serving = ApproachesServingPhase(node, LeftMovement(k));
+        if (serving.size() > 1) return kNonNema.For(method);
+        if (!serving.empty()) ColumnApproaches[k] = serving.front();
+    }
+    const auto hasLanes = [](const auto& approach) { return approach && approach->ApproachLanesNumber() > 0; };
+    if (CountLocalApproaches() != std::ranges::count_if(node.mApproachs, hasLanes)) return kNonNema.For(method);
+
+    std::string message;
+    for (const int k : kLocalApproaches)
+        if (ColumnApproaches[k] && !PlaceLaneGroups(k)) message = kTooManyMovements.For(method);
+    return message;
+}
+
+// The second of two left or two right turns stands in for a through movement.
+bool ApproachSlots::PlaceLaneGroups(int k) {
+    const TCApproach& approach = *ColumnApproaches[k];
+    TCLaneGroup *&left = ColumnLeftLaneGroups[k], *&thru = ColumnThruLaneGroups[k], *&right = ColumnRightLaneGroups[k];
+    const auto active = [&](int direction) { return ActiveLaneGroup(approach, direction); };
+    const auto count = std::ranges::count_if(kDirections, active);
+    if (count == 3) {
+        for (const int direction : kDirections)
+            if (TCLaneGroup* group = approach.GetLaneGroup(direction)) (!left ? left : !thru ? thru : right) = group;
+    } else if (count < 3) {
+        left = active(LN_LEFT_TURN_2);
+        thru = active(LN_THRU);
+        right = active(LN_RIGHT_TURN_2);
+        if (TCLaneGroup* group = active(LN_LEFT_TURN)) (left ? thru : left) = group;
+        if (TCLaneGroup* group = active(LN_RIGHT_TURN)) (right ? thru : right) = group;
+    }
+    return count <= 3;
+}
+
+TCLaneGroup* ApproachSlots::CopyLaneGroupFields(const TCLaneGroup& source) {
+    TCLaneGroup& copy = *standIns.emplace_back(std::make_unique<TCLaneGroup>());
+    copy.MoveTo(source.LaneGroupApproach());
+    copy.Assign(source.LaneGroupApproach(), source);
+    return &copy;
+}
+
+void ApproachSlots::SplitSharedLeftRightLane(int k) {
+    TCLaneGroup& thru = *(ColumnThruLaneGroups[k] = CopyLaneGroupFields(*ColumnLeftLaneGroups[k]));
+    TCLaneGroup& left = *(ColumnLeftLaneGroups[k] = CopyLaneGroupFields(*ColumnLeftLaneGroups[k]));
+    thru.mLaneGroupDirection = LN_THRU;
+    thru.mLaneGroupLanesNumber = 1;
+    thru.mPHFAdjustedVol = 1;
+    left.mLaneGroupLanesNumber = 0;
+    left.mIsSharedBySettings = true;
+    laneIsSplit[k] = true;
+}
+
+// ---- approaches ----
+
+int ApproachSlots::GetApproachIndex(int k) const {
+    const TCApproach* approach = ColumnApproaches[(k + 3) % 4 + 1];
+    return approach ? approach->mApproachId : -1;
+}
+
+int ApproachSlots::CountLocalApproaches() const {
+    return static_cast<int>(std::ranges::count_if(ColumnApproaches, std::identity()));
+}
+
+bool ApproachSlots::IsLocalApproachComplete(int k) const {
+    return ColumnLeftLaneGroups[k] && ColumnThruLaneGroups[k] && ColumnRightLaneGroups[k];
+}
+
+bool ApproachSlots::FollowsInOrder(int k, Turning turning) const {
+    for (int next = k + 1; next <= k + 3; ++next)
+        if (const int id = GetApproachIndex(next); id != -1) return id == NextLanedApproach(*ColumnApproaches[k], turning);
+    return true;
+}
+
+bool ApproachSlots::AreCurrentNodeApproachesCounterClockwise() const {
+    return std::ranges::any_of(kLocalApproaches,
+                               [this](int k) { return ColumnApproaches[k] && FollowsInOrder(k, Turning::CounterClockwise); });
+}
+
+// ---- movements ----
+
+TCLaneGroup* ApproachSlots::LaneGroupOf(int movement) const {
+    const int k = LookupLocalApproachIndex(movement);
+    if (k < 0) return nullptr;
+    return (IsRightMovement(movement)  ? ColumnRightLaneGroups
+            : IsLeftMovement(movement) ? ColumnLeftLaneGroups
+                                       : ColumnThruLaneGroups)[k];
+}
+
+int ApproachSlots::LookupCurrentNodeApproachID(int movement) const {
+    const int k = LookupLocalApproachIndex(movement);
+    return k < 0 ? -1 : GetApproachIndex(k);
+}
+
+int ApproachSlots::GetCurrentLocalIndex(const TCLaneGroup* group) const {
+    for (const int k : kLocalApproaches)
+        for (const int movement : {LeftMovement(k), ThruMovement(k), RightMovement(k)})
+            if (AreLaneGroupsEqual(group, LaneGroupOf(movement))) return movement;
+    return -1;
+}
+
+bool ApproachSlots::DoesCurrentLaneGroupExist(int movement, bool flagPhaseSettings) const {
+    const int k = LookupLocalApproachIndex(movement);
+    if (k < 0 || !IsStem(k) || IsLocalApproachComplete(k)) return LaneGroupOf(movement) != nullptr;
+    if (IsRightMovement(movement)) return !flagPhaseSettings && ColumnRightLaneGroups[k];
+    return IsThruMovement(movement) == flagPhaseSettings && (ColumnLeftLaneGroups[k] || ColumnThruLaneGroups[k]);
+}
+
+TCLaneGroup* ApproachSlots::GetCurrentLaneGroup(int movement, bool flagPhaseSettings) const {
+    if (!DoesCurrentLaneGroupExist(movement, flagPhaseSettings)) return nullptr;
+    const int k = LookupLocalApproachIndex(movement);
+    return IsStem(k) && IsThruMovement(movement) ? ColumnLeftLaneGroups[k] : LaneGroupOf(movement);
+}
+
+// ---- phases ----
+
+ApproachSlots::Phases ApproachSlots::AssignPhases(int k) const {
+    Phases phases;
+    if (const TCLaneGroup* left = ColumnLeftLaneGroups[k]) {
+        phases.LeftPerm = left->PermPhases()[0];
+        phases.LeftProt = left->ProtPhases()[0];
+    }
+    if (const TCLaneGroup* thru = ColumnThruLaneGroups[k]) phases.ThruProt = thru->ProtPhases()[0];
+    return phases;
+}
+
+bool ApproachSlots::IsApproachSplitPhased(int k) const {
+    const Phases phases = AssignPhases(k);
+    return phases.LeftProt == phases.ThruProt && phases.ThruProt != 0 && phases.LeftPerm == 0;
+}
+
+bool ApproachSlots::IsLocalApproachSplit(int k) const {
+    return ColumnApproaches[k] && (IsApproachSplitPhased(k) || IsCurrentApproachTerminating(k) ||
+                                   IsApproachSplitPhased(GetCorrespondingOppositeLocalApproachIndex(k)));
+}
+
+// ---- lane groups ----
+
+bool AreLaneGroupsEqual(const TCLaneGroup* a, const TCLaneGroup* b) {
+    const auto identity = [](const TCLaneGroup& group) {
+        return std::array<int, 7>{group.mLaneGroupNodeId,     group.mLaneGroupApproachId,   group.mLaneGroupDirection,
+                                  group.mDestinationNodeId,   group.mDestinationApproachId, group.mLaneGroupVolume,
+                                  group.mLaneGroupLanesNumber};
+    };
+    return a && b && identity(*a) == identity(*b);
+}
+
+int TurnTypeOf(const TCLaneGroup& group) {
+    return static_cast<const TCSignal&>(group.GetNode())
+        .GetLaneGroupTurnType(group.mLaneGroupApproachId, group.mLaneGroupDirection);
+}
+
+bool IsOverlapTurn(const TCLaneGroup& group) {
+    const int type = TurnTypeOf(group);
+    return type == R_PERM_OVER_TURN_TYPE || type == R_PROT_OVER_TURN_TYPE || type == R_OVER_TURN_TYPE;
+}
+
+int TurningLanes(const TCApproach& approach) {
+    int lanes = 0;
+    for (const int direction : kDirections)
+        if (const TCLaneGroup* group = approach.GetLaneGroup(direction)) lanes += group->mLaneGroupLanesNumber;
+    return lanes;
+}
+
+TCLaneGroup* GetLeftNeighbor(const TCApproach& approach, int direction) {
+    for (int next = direction - 1; next >= LN_LEFT_TURN_2; --next)
+        if (TCLaneGroup* group = approach.GetLaneGroup(next)) return group;
+    return nullptr;
+}
+
+TCLaneGroup* GetRightNeighbor(const TCApproach& approach, int direction) {
+    for (int next = direction + 1; next <= LN_RIGHT_TURN_2; ++next)
+        if (TCLaneGroup* group = approach.GetLaneGroup(next)) return group;
+    return nullptr;
+}
+
+bool IsCurrentMovementSharedWithNeighbor(const TCLaneGroup* current, const TCLaneGroup* neighbour) {
+    return current && neighbour && current->mAssignedSharedVolumes[neighbour->mLaneGroupDirection] > 0;
+}
+
+bool IsCurrentLaneGroupRightTurningWithRTI(const TCApproach* approach, int direction) {
+    return approach && approach->HasRightChannel() && direction >= LN_RIGHT_TURN && approach->GetLaneGroup(direction) &&
+           !GetRightNeighbor(*approach, direction);
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "Errors.h"
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+// The component that computes a signal by the HCM 6th edition: it takes the document of SignalKeys.h and answers it with the
+// results filled in. See docs/hcm6th-document.md.
+
+PON_ERROR_CLASS(Hcm6thComponentError, TPonError);
+
+class _HCM6thInterface {
+public:
+    virtual ~_HCM6thInterface() = default;
+    virtual std::string ComputeJSON(std::string_view request) = 0; // throws when it can't
+};
+
+// Our own component. The 6th edition kept the method of 2010 and changed its saturation flows, which arrive here worked out; so
+// it computes with the HCM 2010 engine, and adds the movements that pass the signal to the delays of their approaches.
+class EngineHcm6thComponent : public _HCM6thInterface {
+public:
+    std::string ComputeJSON(std::string_view request) override;
+};
+
+struct CoHCM6thInterface {
+    using Factory = std::function<std::unique_ptr<_HCM6thInterface>()>;
+
+    static std::unique_ptr<_HCM6thInterface> Create();
+    static Factory Register(Factory factory); // empty: our own component; answers the former one
+};

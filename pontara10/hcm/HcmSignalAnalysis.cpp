@@ -1,0 +1,114 @@
+#include "HcmSignalAnalysis.h"
+#include "GeneralInputs.h"
+#include "Hcm6thComponent.h"
+#include "HcmEngines.h"
+#include "LanesAndVolumes.h"
+#include "NodeCompliance.h"
+#include "PhaseSettings.h"
+#include "PonNodeSUnit.h"
+#include "Serializer.h"
+#include "SignalFieldCopy.h"
+#include "TrafficInputs.h"
+
+namespace {
+
+constexpr SignalWording kComputationFailed{"HCM 2010 error occurred during computation.",
+                                           "HCM 6th Edition error occurred during computation."};
+
+bool Compute(T_HCM_SIGNAL_IN& record) {
+    const auto isNumber = [](float delay) { return std::isfinite(delay); };
+    return ProgramHcmEngines().signalized2010(&record) != kEngineFailed &&
+           std::ranges::all_of(record.IntApproachDelay[1], isNumber);
+}
+
+bool Compute(T_HCM6th_SIGNAL_IN& object) {
+    TJSONSerializer serializer(&object, T_HCM6th_SIGNAL_IN::Description());
+    const std::string answer = CoHCM6thInterface::Create()->ComputeJSON(serializer.DoSerializeObject());
+    return serializer.DoDeSerializeObject(answer);
+}
+
+void SetToOne(std::initializer_list<float (*)[19]> factors) {
+    for (const auto rows : factors)
+        for (const int row : {0, 1}) std::ranges::fill(rows[row], 1.0F);
+}
+
+} // namespace
+
+template <class E> void HcmSignalAnalysis<E>::PerformComputation(TSSignal* currentNode, bool bShowErr, std::string& result) {
+    const auto parameters = std::make_unique<Parameters>();
+    result = Run(currentNode, {kMethodOf<E>, bShowErr ? UserIs::Present : UserIs::Absent}, *parameters,
+                 [](Parameters& filled) { return Compute(filled); });
+}
+
+template <class E>
+std::string HcmSignalAnalysis<E>::Run(TSSignal* node, SignalCaller caller, Parameters& parameters, const Engine& engine) {
+    NodeCompliance compliance(node, caller);
+    if (std::string message = compliance.Check(); !message.empty()) return message;
+    ClearParameters(parameters);
+    const SignalReading<E> reading{*node, compliance.slots, caller, parameters};
+    if (std::string message = SignalParseData<E>::ReadPontaraInput(reading); !message.empty()) return message;
+    if (!engine(parameters)) return kComputationFailed.For(caller.method);
+    WriteResultsBack(reading);
+    return {};
+}
+
+template <class E> void HcmSignalAnalysis<E>::ClearParameters(Parameters& parameters) {
+    parameters = {};
+    SetToOne({parameters.IntPedBikeSatFlowAdjN, parameters.IntParkBusSatFlowAdjN, parameters.IntLaneGradeHVAreaFactorsN});
+    if constexpr (E::is6th) {
+        SetToOne({parameters.IntMidSegCapFactorN, parameters.IntSpillbackFactorN});
+        parameters.MultiPeriod = parameters.NbrIntersections = 1;
+        parameters.iChapt = 18;
+    } else {
+        SetToOne({parameters.IntLaneUseFactorN});
+    }
+}
+
+template <class E> void HcmSignalAnalysis<E>::WriteResultsBack(const SignalReading<E>& reading) {
+    const Parameters& from = reading.parameters;
+    auto results = std::make_unique<SignalResults<E>>();
+    results->mColumnApproach = reading.slots.Ids();
+#define COPY_KEY(type, name, dimensions) CopyAnalysed(results->name, from.name);
+    HCM_SIGNAL_KEYS(COPY_KEY, HCM_KEY_IGNORED, HCM_KEY_IGNORED, HCM_KEY_IGNORED)
+    if constexpr (E::is6th) {
+        HCM_SIGNAL_KEYS(HCM_KEY_IGNORED, COPY_KEY, HCM_KEY_IGNORED, HCM_KEY_IGNORED)
+    } else {
+        results->FollowUpLeftTurnGap_shrd = from.FollowUpLeftTurnGap_shrd;
+    }
+#undef COPY_KEY
+    CopyAnalysed(results->PhaseIntergreenN, from.PhaseIntergreenN);
+    if (reading.caller.method != SignalMethod::Hcm6th)
+        results->IsIntersectionGeometryInClockwiseOrientation = from.IsIntersectionGeometryInClockwiseOrientation;
+    SignalResults<E>::Install(reading.node, std::move(results));
+}
+
+// ---- reading ----
+
+template <class E> std::string SignalParseData<E>::ReadPontaraInput(const SignalReading<E>& reading) {
+    if (std::string message = LanesAndVolumes<E>::GetLanesAndVolumes(reading); !message.empty()) return message;
+    GeneralInputs<E>::GetGeneralInputs(reading);
+    if (std::string message = PhaseSettings<E>::GetPhaseSettings(reading); !message.empty()) return message;
+    TrafficCharacteristics<E>::GetTrafficCharacteristics(reading);
+    ApproachCharacteristics<E>::GetApproachCharacteristics(reading);
+    CalibrationParameters<E>::GetCalibrationParameters(reading);
+    ReadActuatedCoordinationInput(reading);
+    return {};
+}
+
+template <class E> void SignalParseData<E>::ReadActuatedCoordinationInput(const SignalReading<E>& reading) {
+    auto& in = reading.parameters;
+    const TCTimePlan& plan = *reading.node.Plan();
+    const bool coordinated = reading.node.GetControlType() == ACT_COORDINATED_CONTROLLER_TYPE;
+    in.IsActCoord = coordinated;
+    in.ActCoordCycleLength = coordinated ? Round(plan.mTimePlanCycle / 10.0) : 0;
+    for (const int ring : {1, 2}) in.RefPhase[ring - 1] = coordinated ? plan.mRingsRefPhaseIds[ring] : -1;
+}
+
+template <class E> int SignalParseData<E>::GetCurrentLocalIndex(const TSSignal* node, const TCLaneGroup* group) {
+    return node ? SignalResults<E>::Of(*node).Slots(*node).GetCurrentLocalIndex(group) : -1;
+}
+
+template class HcmSignalAnalysis<Hcm2010>;
+template class HcmSignalAnalysis<Hcm6th>;
+template struct SignalParseData<Hcm2010>;
+template struct SignalParseData<Hcm6th>;

@@ -1,0 +1,120 @@
+#include "SignalResults.h"
+#include "Coordination.h"
+#include "PonNodeSUnit.h"
+#include <cmath>
+
+namespace {
+
+void CheckTimerSlot(int timer, int slot) {
+    if (timer < 0 || timer > 8 || slot < 0 || slot > 3) ThrowRangeError("timer slot");
+}
+
+// Its arrivals are as regular as that signal lets them be, unless it stands more than 0.6 miles away.
+const TSSignal* GetUpstreamSignal(const TCNode& node, int approach) {
+    const TCApproach* leg = node.GetApproach(approach);
+    if (!node.IsSignal() || node.GetControlType() != ACT_COORDINATED_CONTROLLER_TYPE || !leg) return nullptr;
+    const TCNetwork& net = node.GetNodeNet();
+    if (leg->InputApproachLinkDistance() > (net.mIsMetric ? 9656.06 : 3168)) return nullptr;
+    return AsSignal(net.NetNode(node.GetAdjacentNodeId(approach)));
+}
+
+template <class E> constexpr auto kResultsField = E::is6th ? &TSSignal::mHCM6th : &TSSignal::mHCM2010;
+
+} // namespace
+
+float SignalValues::NodeDelay() const {
+    float delay = 0, volume = 0;
+    for (int i = 1; i <= kNemaPhases; ++i) {
+        delay += IntApproachDelay[1][i] * IntApproachVolume[1][i];
+        volume += IntApproachVolume[1][i];
+    }
+    return volume == 0 ? 0 : delay / volume;
+}
+
+std::string SignalValues::LOSByDelay(float delay) {
+    return delay <= 10 ? "A" : delay <= 20 ? "B" : delay <= 35 ? "C" : delay <= 55 ? "D" : delay <= 80 ? "E" : "F";
+}
+
+float SignalValues::TimerVolumeToCapacity(int timer, int slot) const {
+    CheckTimerSlot(timer, slot);
+    const float volume = TimerGroupVolume[1][timer][slot], capacity = TimerGroupCapacity[1][timer][slot];
+    return volume == 0 || capacity == 0 ? 0 : static_cast<float>(volume / (capacity + 0.0001));
+}
+
+float SignalValues::TimerControlDelay(int timer, int slot) const {
+    CheckTimerSlot(timer, slot);
+    return TimerGroupUniformDelay[1][timer][slot] + TimerGroupIncDelay[1][timer][slot] + TimerGroupD3Delay[1][timer][slot];
+}
+
+std::optional<SignalValues::TimerSlot> SignalValues::FindTimerSlot(int movement) const {
+    for (int timer = 1; movement != 0 && timer <= 8; ++timer)
+        for (int slot = 1; slot <= 3; ++slot)
+            if (TimerPhaseAssign[1][timer][slot] == movement) return TimerSlot{timer, slot};
+    return {};
+}
+
+float SignalValues::GetControlDelay(int movement) const {
+    const auto place = FindTimerSlot(movement);
+    return place ? TimerControlDelay(place->timer, place->slot) : 0;
+}
+
+double SignalValues::GetMovementPlatoonRatio(int movement) const {
+    return LookupLocalApproachIndex(movement) > 0 ? IntPlatoonRatioN[1][movement] : 1.0;
+}
+
+int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction) const {
+    if (approachId == 0 || direction < LN_LEFT_TURN_2 || direction > LN_RIGHT_TURN_2) return 0;
+    for (const int k : kLocalApproaches)
+        if (mColumnApproach[k].approach == approachId)
+            return direction < LN_THRU ? LeftMovement(k) : direction == LN_THRU ? ThruMovement(k) : RightMovement(k);
+    return 0;
+}
+
+float SignalValues::MovementVolumeToCapacity(int approachId, DirectionEnum direction) const {
+    const auto place = FindTimerSlot(ApproachMovementToNema(approachId, direction));
+    return place ? TimerVolumeToCapacity(place->timer, place->slot) : 0;
+}
+
+float SignalValues::MovementControlDelay(int approachId, DirectionEnum direction) const {
+    return GetControlDelay(ApproachMovementToNema(approachId, direction));
+}
+
+float SignalValues::UpstreamFilteringFactor(const TCNode& node, int approach) {
+    const TSSignal* upstream = GetUpstreamSignal(node, approach);
+    if (!upstream) return 1;
+    double weighted = 0, volume = 0;
+    ForEachLaneGroup(*upstream, [&](const TSLaneGroup& group) {
+        if (group.mDestinationApproachId != node.GetReverseApproachId(approach)) return;
+        DelayInfo actuated;
+        group.CalcVCRatioAct(actuated);
+        if (actuated.x < 0) return;
+        weighted += actuated.x * group.mLGTotalVolume;
+        volume += group.mLGTotalVolume;
+    });
+    return volume > 0 && weighted > 0 ? static_cast<float>(std::max(1 - 0.91 * std::pow(weighted / volume, 2.68), 0.09)) : 1;
+}
+
+float SignalValues::PlatoonRate(const TCNode& node, int approach, DirectionEnum direction) {
+    return Coordination::GetPlatoonRate(node, approach, direction);
+}
+
+// ---- by edition ----
+
+template <class E> const SignalResults<E>& SignalResults<E>::Of(const TSSignal& node) {
+    static const SignalResults none;
+    const std::unique_ptr<INodeResults>& results = node.*kResultsField<E>;
+    return results ? static_cast<const SignalResults&>(*results) : none;
+}
+
+template <class E> void SignalResults<E>::Install(TSSignal& node, std::unique_ptr<SignalResults> results) {
+    node.*kResultsField<E> = std::move(results);
+}
+
+template <class E> std::string SignalResults<E>::MovementLOS(int approachId, DirectionEnum direction) const {
+    if (MovementVolumeToCapacity(approachId, direction) > 1) return "F";
+    const float delay = MovementControlDelay(approachId, direction);
+    return delay == 0 && !E::is6th ? "" : LOSByDelay(delay);
+}
+
+template class SignalResults<Hcm2010>;
+template class SignalResults<Hcm6th>;

@@ -1,0 +1,70 @@
+#include "modelHCM6th.h"
+#include "Hcm6thComponent.h"
+#include "HcmSignalAnalysis.h"
+#include "NodeCompliance.h"
+#include "PonNodeSUnit.h"
+
+THCM6thModel::THCM6thModel() : oHcm6thParameters(std::make_unique<THCM6thParameters>()), HCm6thLib(CoHCM6thInterface::Create()) {}
+
+THCM6thModel::~THCM6thModel() = default;
+
+std::string THCM6thModel::SetNode(TSSignal* Value, bool aPromptUserForModifications) {
+    network = Value ? &Value->GetNodeNet() : nullptr;
+    nodeId = Value ? Value->mNodeId : 0;
+    fLastError.clear();
+    fLastError = Value ? DoAnalyseNode(*Value, aPromptUserForModifications ? UserIs::Present : UserIs::Absent) : "Invalid Node.";
+    if (!fLastError.empty()) network = nullptr;
+    return fLastError;
+}
+
+TSSignal* THCM6thModel::GetNode() const {
+    return network ? AsSignal(network->NetNode(nodeId)) : nullptr;
+}
+
+bool THCM6thModel::IsNodeCompliant(TSSignal* oNode, std::string& aResult, bool aPromptUser) {
+    aResult = NodeCompliance(oNode, {SignalMethod::Hcm6thModel, aPromptUser ? UserIs::Present : UserIs::Absent}).Check();
+    return aResult.empty();
+}
+
+std::string THCM6thModel::DoAnalyseNode(TSSignal& node, UserIs user) {
+    return SignalHCM6thSupport::Run(&node, {SignalMethod::Hcm6thModel, user}, *oHcm6thParameters, [this](T_HCM6th_SIGNAL_IN&) {
+        return oHcm6thParameters->FromJSON(HCm6thLib->ComputeJSON(oHcm6thParameters->ToJSON()));
+    });
+}
+
+std::string THCM6thModel::DoGetErrorMsg() const {
+    constexpr std::pair<const char*, const char*> kSteps[] = {
+        {"100", "Lanes and Volume error"},         {"103", "General Inputs error"},
+        {"106", "Phase Settings error"},           {"109", "Traffic Characteristics error"},
+        {"112", "Approach Characteristics error"}, {"115", "Calibration Parameters error"},
+        {"118", "Actuated Coordinated error"}};
+    for (const auto& [code, text] : kSteps)
+        if (fLastError == code) return text;
+    return {};
+}
+
+double THCM6thModel::IntersectionDelayOf(const TSSignal& node) {
+    constexpr double kLongestDelay = 9999.9;
+    const SIM_HCM6th& results = SIM_HCM6th::Of(node);
+    double delays = 0, volumes = 0;
+    ForEachLaneGroup(node, [&](const TCLaneGroup& group) {
+        const int approach = results.ApproachMovementToNema(group.mLaneGroupApproachId, LN_THRU);
+        delays += std::min<double>(results.IntApproachDelay[1][approach], kLongestDelay) * group.mLaneGroupVolume;
+        volumes += group.mLaneGroupVolume;
+    });
+    return volumes > 0 ? delays / volumes : 0;
+}
+
+double THCM6thModel::GetIntersectionDelay() const {
+    const TSSignal* node = GetNode();
+    return node ? IntersectionDelayOf(*node) : 0;
+}
+
+std::string THCM6thModel::GetIntersectionLOS() const {
+    return SIM_HCM6th::LOSByDelay(static_cast<float>(GetIntersectionDelay()));
+}
+
+TCLaneGroup* THCM6thModel::DoGetParseData_GetCurrentLaneGroup(int currentPhaseIndex, bool flagPhaseSettings) const {
+    const TSSignal* node = GetNode();
+    return node ? SIM_HCM6th::Of(*node).Slots(*node).GetCurrentLaneGroup(currentPhaseIndex, flagPhaseSettings) : nullptr;
+}

@@ -1,0 +1,288 @@
+#include "Hcm6thComponent.h"
+#include "JsonText.h"
+#include "modelHCM6th.h"
+#include "NetworkGenerator.h"
+#include "SignalFixture.h"
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int NB = 2, EB = 4, WB = 6, SB = 8;
+
+// The manual's uniform and incremental delay at a fixed-time signal with a cycle of 100 s, over a quarter of an hour.
+double DelayByHand(double volume, double satFlow, double green) {
+    const double share = green / 100, capacity = satFlow * share, x = volume / capacity;
+    return 50 * (1 - share) * (1 - share) / (1 - std::min(x, 1.0) * share) +
+           225 * (x - 1 + std::sqrt((x - 1) * (x - 1) + 16 * x / capacity));
+}
+
+// A component that answers as it is told, for as long as it lives.
+class ScriptedComponent {
+public:
+    explicit ScriptedComponent(std::function<std::string(std::string_view)> answer) {
+        struct Component : _HCM6thInterface {
+            std::function<std::string(std::string_view)> answer;
+            std::string ComputeJSON(std::string_view request) override { return answer(request); }
+        };
+        CoHCM6thInterface::Register([answer] {
+            auto component = std::make_unique<Component>();
+            component->answer = answer;
+            return component;
+        });
+    }
+    ~ScriptedComponent() { CoHCM6thInterface::Register({}); }
+};
+
+template <class E> class SignalAnalysis : public testing::Test {};
+using Editions = testing::Types<Hcm2010, Hcm6th>;
+TYPED_TEST_SUITE(SignalAnalysis, Editions);
+
+} // namespace
+
+TYPED_TEST(SignalAnalysis, AFixedTimeSignalFollowsTheManualInFeetAndInMetres) {
+    TestSignal signal;
+    signal.Node().SetNodeData(1, itCBD);
+    signal.Leg("NB").SetData(3, itGrade);
+    signal.Leg("EB").SetData(-4, itGrade);
+    signal.Group("NB", LN_THRU).SetData(8, itHeavyVehicles);
+    signal.Group("NB", LN_THRU).SetData(88, itPhf);
+    signal.Group("NB", LN_LEFT_TURN).SetData(9, itLaneWidth);
+    signal.Group("EB", LN_THRU).SetData(14, itLaneWidth);
+    signal.Group("EB", LN_THRU).SetData(-10, itLostAdjust);
+    signal.Group("NB", LN_RIGHT_TURN).SetData(20, TypeParam::fields.rtorVolumeItem);
+
+    const auto flow = [](double heavy, double grade) {
+        if (!TypeParam::is6th) return 1900 * 0.9 / (1 + heavy / 100) * (1 - grade / 200);
+        return 19 * 0.9 * (grade < 0 ? 100 - 0.79 * heavy - 2.07 * grade : 100 - 0.78 * heavy - 0.31 * grade * grade);
+    };
+    const double rightTurn = TypeParam::is6th ? 1.18 : 1 / 0.85; // the document has two decimals
+    const struct {
+        int leg;
+        DirectionEnum direction;
+        double volume, satFlow, green;
+    } movements[] = {
+        {NB, LN_LEFT_TURN, 130, flow(2, 3) * 0.96 / 1.05, 13.5},
+        {NB, LN_THRU, 807, flow(8, 3) * 2 * 0.95, 35.5},
+        {NB, LN_RIGHT_TURN, 75, flow(2, 3) / rightTurn, 35.5},
+        {SB, LN_LEFT_TURN, 85, flow(2, 0) / 1.05, 10.5},
+        {SB, LN_THRU, 540, flow(2, 0) * 2 * 0.95, 32.5},
+        {SB, LN_RIGHT_TURN, 70, flow(2, 0) / rightTurn, 32.5},
+        {EB, LN_LEFT_TURN, 60, flow(2, -4) / 1.05, 8.5},
+        {EB, LN_THRU, 310, flow(2, -4) * 1.04, 27.5},
+        {EB, LN_RIGHT_TURN, 45, flow(2, -4) / rightTurn, 26.5},
+        {WB, LN_LEFT_TURN, 75, flow(2, 0) / 1.05, 9.5},
+        {WB, LN_THRU, 260, flow(2, 0), 27.5},
+        {WB, LN_RIGHT_TURN, 110, flow(2, 0) / rightTurn, 27.5},
+    };
+    for (const bool metric : {false, true}) {
+        if (metric) signal.net.convertUnits(true);
+        const std::string before = signal.Bytes();
+        const auto& results = signal.Results<TypeParam>();
+        EXPECT_TRUE(signal.Bytes() == before);
+        double delays = 0, volumes = 0;
+        for (const auto& m : movements) {
+            SCOPED_TRACE(&m - movements);
+            const double delay = DelayByHand(m.volume, m.satFlow, m.green);
+            EXPECT_NEAR(results.MovementVolumeToCapacity(m.leg, m.direction), m.volume / (m.satFlow * m.green / 100), 0.0005);
+            EXPECT_NEAR(results.MovementControlDelay(m.leg, m.direction), delay, 0.02);
+            delays += delay * m.volume;
+            volumes += m.volume;
+        }
+        EXPECT_NEAR(results.NodeDelay(), delays / volumes, 0.02);
+        EXPECT_EQ(results.MovementLOS(NB, LN_LEFT_TURN), "E");
+        EXPECT_EQ(results.Phase2Direction, "NB");
+        EXPECT_EQ(results.AreaType, "CBD");
+    }
+}
+
+TYPED_TEST(SignalAnalysis, AnActuatedSignalGivesTheSameInMetres) {
+    TestSignal signal;
+    signal.Node().SetNodeData(ACTUATED_CONTROLLER_TYPE, itControlType);
+    signal.Leg("NB").SetData(150, itStorageLength);
+    const auto inFeet = signal.Results<TypeParam>();
+    EXPECT_EQ(inFeet.IntBayLengthN[1][5], 150);
+    signal.net.convertUnits(true);
+    const auto& inMetres = signal.Results<TypeParam>();
+
+    EXPECT_LT(inFeet.CycleLength[1], 95);
+    EXPECT_NEAR(inMetres.CycleLength[1], inFeet.CycleLength[1], 0.1);
+    EXPECT_NEAR(inMetres.NodeDelay(), inFeet.NodeDelay(), 0.05);
+    EXPECT_GT(inFeet.TimerGroupStorageRatio[1][5][1], 0.2);
+    EXPECT_NEAR(inMetres.TimerGroupStorageRatio[1][5][1], inFeet.TimerGroupStorageRatio[1][5][1], 0.01);
+}
+
+TYPED_TEST(SignalAnalysis, TimersFollowThePhasing) {
+    TestSignal signal;
+    signal.Node().SetNodeData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
+    static_cast<TSPhase&>(signal.Phase(5)).SetPhaseData(1, itLagging);
+    signal.Node().SetLaneGroupTurnType(SB, LN_LEFT_TURN, "pm+pt");
+    signal.Node().SetLaneGroupTurnType(WB, LN_LEFT_TURN, "Perm");
+    signal.Node().SetLaneGroupTurnType(EB, LN_RIGHT_TURN, "pm+ov");
+    const auto& r = signal.Results<TypeParam>();
+
+    EXPECT_THAT(r.TimerPhaseAssign[1], ElementsAre(ElementsAre(0, 0, 0, 0), ElementsAre(1, 1, 0, 0), ElementsAre(2, 0, 2, 12),
+                                                   ElementsAre(0, 0, 0, 0), ElementsAre(4, 0, 4, 14), ElementsAre(6, 0, 6, 16),
+                                                   ElementsAre(5, 5, 0, 0), ElementsAre(7, 7, 0, 0), ElementsAre(8, 3, 8, 18)));
+    EXPECT_THAT(r.PhaseLeftModeN[1], ElementsAre("", "Pr/Pm", "--", "", "--", "Prot.", "--", "Prot.", "Perm."));
+    EXPECT_EQ(r.PhaseSequenceN[1][1], "Lead");
+    EXPECT_EQ(r.PhaseSequenceN[1][5], "Lag");
+    EXPECT_THAT(r.PhaseProtRightN[1], ElementsAre(0, 0, 0, 0, 0, 1, 0, 0, 0)); // EB turns right while NB turns left
+    EXPECT_THAT(r.RefPhase, ElementsAre(2, 6));
+    EXPECT_EQ(r.PhaseRecall2MaxN[1][2], 1);
+    EXPECT_EQ(r.ActCoordCycleLength, 100);
+    EXPECT_NEAR(r.CycleLength[1], 100, 0.1);
+}
+
+TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {
+    TestSignal signal(TestSignal::Legs::NoNorthLeg);
+    const auto& r = signal.Results<TypeParam>();
+    const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
+    EXPECT_NEAR(r.MovementControlDelay(NB, LN_LEFT_TURN), DelayByHand(130, flow / 1.05, 35.5), 0.02);
+    EXPECT_NEAR(r.MovementControlDelay(NB, LN_RIGHT_TURN), DelayByHand(95, flow / 1.18, 35.5), 0.02);
+    EXPECT_NEAR(r.MovementControlDelay(EB, LN_THRU), DelayByHand(310, flow, 55.5), 0.02);
+    EXPECT_EQ(r.MovementLOS(SB, LN_THRU), TypeParam::is6th ? "A" : "");
+}
+
+TYPED_TEST(SignalAnalysis, ApproachesWithoutAThroughMovementLoseNoTraffic) {
+    const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
+    TestSignal leftOnly(TestSignal::Legs::NoNorthLeg), rightOnly(TestSignal::Legs::NoNorthLeg), facingAnother;
+    leftOnly.Lanes("NB", {1, 130}, {}, {});
+    EXPECT_NEAR(leftOnly.Results<TypeParam>().IntApproachDelay[1][2], DelayByHand(130, flow / 1.05, 35.5), 0.02);
+
+    rightOnly.Phases("NB", LN_RIGHT_TURN, {2}, {});
+    rightOnly.Lanes("NB", {}, {}, {1, 95});
+    EXPECT_NEAR(rightOnly.Results<TypeParam>().IntApproachDelay[1][2], DelayByHand(95, flow / 1.18, 35.5), 0.02);
+
+    facingAnother.Lanes("SB", {1, 85}, {}, {1, 70});
+    EXPECT_NEAR(facingAnother.Results<TypeParam>().MovementControlDelay(SB, LN_RIGHT_TURN), DelayByHand(70, flow / 1.18, 32.5),
+                0.02);
+}
+
+TYPED_TEST(SignalAnalysis, AOneWayStreetWithoutLeftTurnsGetsItsGreen) {
+    TestSignal signal;
+    signal.Lanes("SB", {}, {}, {});
+    signal.Lanes("NB", {}, {2, 710}, {1, 95});
+    for (const char* leg : {"SB", "NB"}) signal.Phases(leg, LN_LEFT_TURN, {}, {});
+    for (const int direction : {LN_THRU, LN_RIGHT_TURN}) signal.Phases("SB", direction, {}, {});
+    const auto& r = signal.Results<TypeParam>();
+    ASSERT_EQ(r.PhaseLeftModeN[1][2], "Split");
+    EXPECT_EQ(r.PhaseMaxGreenN[1][2], signal.Phase(2).GetGreen() / 10.0);
+    EXPECT_LT(r.MovementVolumeToCapacity(NB, LN_THRU), 0.7);
+    EXPECT_LT(r.TimerGroupStorageRatio[1][2][2], 1);
+}
+
+TYPED_TEST(SignalAnalysis, AFailureKeepsTheFormerResults) {
+    TestSignal signal;
+    const auto* former = &signal.Results<TypeParam>();
+    signal.Phase(3).mPhaseMinGreen = 19;
+    EXPECT_EQ(signal.Analyse<TypeParam>(), "Min green cannot be less than 2 seconds, (Phase 3).");
+    signal.Phase(3).mPhaseMinGreen = 96;
+    EXPECT_EQ(signal.Analyse<TypeParam>(), "Min green cannot be greater than Max Green.");
+    EXPECT_EQ(&SignalResults<TypeParam>::Of(signal.Node()), former);
+
+    signal.net.DeleteLink(1, SB); // the results hold no pointer to the leg
+    EXPECT_EQ(former->Slots(signal.Node()).ColumnApproaches[3], nullptr);
+}
+
+TEST(SignalAnalysis, AnUpstreamSignalFiltersArrivals) {
+    IEditorHost host;
+    TSNetwork net(host);
+    MakeGridNetwork(net, 1, 2);
+    TSSignal *west = nullptr, *east = nullptr;
+    for (const auto& node : net.nodes)
+        if (AsSignal(node.get())) (west ? east : west) = AsSignal(node.get());
+
+    // What reaches the eastern signal: EB through and SB left in lanes of their own; NB right shares, and counts with no volume.
+    double weighted = 0, volume = 0;
+    for (const auto* group : {west->GetSSignalLaneGroup(EB, LN_THRU), west->GetSSignalLaneGroup(SB, LN_LEFT_TURN)}) {
+        DelayInfo actuated;
+        group->CalcVCRatioAct(actuated);
+        weighted += actuated.x * group->mLGTotalVolume;
+        volume += group->mLGTotalVolume;
+    }
+    std::string message;
+    SignalHCM2010Support::PerformComputation(east, false, message);
+    ASSERT_EQ(message, "");
+    const SIM_HCM2010& results = SIM_HCM2010::Of(*east);
+    EXPECT_NEAR(results.IntFilterFactorN[1][4], 1 - 0.91 * std::pow(weighted / volume, 2.68), 1e-4);
+    EXPECT_LT(results.IntFilterFactorN[1][4], 0.99);
+    EXPECT_EQ(results.IntFilterFactorN[1][8], 1);
+
+    east->GetApproach(EB)->SetData(3169, itDistance);
+    EXPECT_EQ(SIM_HCM2010::UpstreamFilteringFactor(*east, EB), 1);
+}
+
+TEST(SignalAnalysis, TurnsRoundAnIslandPassTheSignal) {
+    TestSignal signal;
+    signal.Leg("WB").SetData(1, itChannel);
+    EXPECT_EQ(signal.Results<Hcm2010>().IntVolumeN[1][18], 0);
+    const float signalised = signal.Results<Hcm6th>().IntApproachDelay[1][8];
+
+    signal.Group("WB", LN_RIGHT_TURN).mHCM6thUnsigDelayChooseToInclude = true;
+    signal.Group("WB", LN_RIGHT_TURN).mHCM6thIntUnsigDelayN = 725;
+    const SIM_HCM6th& results = signal.Results<Hcm6th>();
+    EXPECT_EQ(results.IntUnsigVolumeN[1][18], 110);
+    EXPECT_NEAR(results.IntApproachDelay[1][8], (signalised * 335 + 7.25 * 110) / 445, 0.001);
+    EXPECT_NEAR(results.IntApproachVolume[1][8], 445, 0.001);
+}
+
+TEST(SignalAnalysis, AWorkZoneLowersTheSaturationFlow) {
+    TestSignal signal;
+    signal.Leg("NB").mHCM6thWorkZonePresentOnIntersectionApproach = true;
+    signal.Leg("NB").mHCM6thWorkZoneTotalApproachWidthInFeet = 22;
+    signal.Group("NB", LN_LEFT_TURN).mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(1);
+    signal.Group("NB", LN_THRU).mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(1);
+    EXPECT_NEAR(signal.Results<Hcm6th>().IntSatFlowN[1][2], 1870.36 * 0.858 / 1.0402 / 0.943, 0.01);
+}
+
+TEST(Hcm6thDocument, BothFormsHoldEveryKeyAndGiveTheSameResults) {
+    TestSignal signal;
+    signal.Group("NB", LN_THRU).SetData(80, itPhf);
+    std::vector<std::string> requests;
+    const ScriptedComponent recording(
+        [&](std::string_view request) { return EngineHcm6thComponent().ComputeJSON(requests.emplace_back(request)); });
+    const SIM_HCM6th byDriver = signal.Results<Hcm6th>();
+    THCM6thModel model;
+    ASSERT_EQ(model.SetNode(&signal.Node(), false), "");
+    EXPECT_EQ(SIM_HCM6th::Of(signal.Node()).NodeDelay(), byDriver.NodeDelay());
+
+    EXPECT_TRUE(requests[0].starts_with("{\r\n  \"iChapt\": 18,\r\n  \"AnalysisTime\": 0.25,\r\n"));
+    EXPECT_TRUE(requests[1].starts_with("{\"iChapt\": 18,\r\n\"AnalysisTime\": 0.25,\r\n"));
+    EXPECT_TRUE(
+        requests[1].ends_with("\"RefPhase\": [\r\n-1,-1\r\n],\r\n\"IsIntersectionGeometryInClockwiseOrientation\": 0,\r\n}"));
+    for (const std::string& request : requests) {
+        const JsonValue object = ParseJsonObject(request).object;
+        EXPECT_EQ(object.keys.size(), 184U);
+        EXPECT_EQ(object.Find("IntSpillbackFactorN")->items[0].items[18].text, "1.0");
+    }
+
+    // The model weighs approaches by the volumes that were entered, not by those of the peak.
+    const auto& delay = byDriver.IntApproachDelay[1];
+    EXPECT_NEAR(model.GetIntersectionDelay(), (935 * delay[2] + 415 * delay[4] + 695 * delay[6] + 445 * delay[8]) / 2490, 1e-4);
+    EXPECT_EQ(THCM6thController::GetPrimeMovementIndex(&signal.Group("WB", LN_LEFT_TURN)), 8);
+    EXPECT_EQ(THCM6thController::GetPhaseObject(&signal.Group("WB", LN_LEFT_TURN)), &signal.Phase(3));
+}
+
+TEST(Hcm6thDocument, AnAnswerThatIsNotWholeIsNoSuccess) {
+    TestSignal signal;
+    signal.Node().SetLaneGroupTurnType(SB, LN_RIGHT_TURN, "Over"); // converted while the analysis lasts
+    const SIM_HCM6th* former = &signal.Results<Hcm6th>();
+    const std::string before = signal.Bytes();
+    {
+        const ScriptedComponent cut([](std::string_view request) { return std::string(request.substr(0, 5000)); });
+        EXPECT_EQ(signal.Analyse<Hcm6th>(), "HCM 6th Edition error occurred during computation.");
+        EXPECT_EQ(THCM6thModel().SetNode(&signal.Node(), false), "HCM 6th Edition error occurred during computation.");
+    }
+    {
+        const ScriptedComponent refusing([](std::string_view) { return EngineHcm6thComponent().ComputeJSON("{}"); });
+        EXPECT_THROW(signal.Analyse<Hcm6th>(), Hcm6thComponentError);
+    }
+    EXPECT_EQ(&SIM_HCM6th::Of(signal.Node()), former);
+    EXPECT_TRUE(signal.Bytes() == before);
+
+    const ScriptedComponent silent([](std::string_view) { return "{}"; });
+    EXPECT_EQ(signal.Results<Hcm6th>().IntVolumeN[1][2], 710);
+    EXPECT_EQ(signal.Results<Hcm6th>().NodeDelay(), 0);
+}
