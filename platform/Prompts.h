@@ -77,6 +77,7 @@ struct FilePrompt {
     int filter = 0;               // chosen at first; afterwards the one that the user chose
     std::string defaultExtension; // "pon", added to a name without one
     bool several = false;
+    bool keepsContent = false; // SaveFile: what is written goes into an existing file, so nothing asks before replacing it
 };
 
 class IPrompts {

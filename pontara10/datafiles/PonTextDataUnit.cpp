@@ -113,11 +113,15 @@ bool IsWithin(int value, int first, int last) {
 
 } // namespace
 
+bool TSmartTextFile::DayPassesFilter(int day) const {
+    return day >= 0 && (filter.date1 < 0 || IsWithin(day, filter.date1, filter.date2)) &&
+           (filter.dow.Empty() || filter.dow.Has(DayOfWeek(day)));
+}
+
 void TSmartTextFile::UpdateGroupScope() {
     const bool otherPlan = !planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID;
     const bool otherTime = timeCur > 0 && filter.time1 >= 0 && !IsWithin(timeCur, filter.time1, filter.time2 - 1);
-    const bool otherDay = dateCur > 0 && ((filter.date1 >= 0 && !IsWithin(dateCur, filter.date1, filter.date2)) ||
-                                          (!filter.dow.Empty() && !filter.dow.Has(DayOfWeek(dateCur))));
+    const bool otherDay = dateCur > 0 && !DayPassesFilter(dateCur);
     const bool otherDuration = durationCur > 0 && filter.duration > 0 && durationCur != filter.duration;
     const bool otherComment = !filter.comment.empty() && filter.comment != commentCur;
     const bool otherNode = IntidCur != 0 && !IsSelected(IntidCur);
@@ -180,9 +184,7 @@ bool TSmartTextFile::RecordIsInScope(int node, std::string& text) {
     if (dateCur > 0) return true;
     if (HasField(faDATE) && (filter.date1 >= 0 || !filter.dow.Empty())) {
         text = GetFieldFA(faDATE);
-        const int day = AnsiTextToDateInt(text);
-        if (day < 0 || (filter.date1 >= 0 && !IsWithin(day, filter.date1, filter.date2))) return false;
-        return filter.dow.Empty() || filter.dow.Has(DayOfWeek(day));
+        return DayPassesFilter(AnsiTextToDateInt(text));
     }
     if (filter.date1 >= 0) LogOnce("Date not specified");
     return true;

@@ -88,7 +88,8 @@ public:
 protected:
     void Use(SIM_FieldEnum field) { mFieldUseLevel[field] = 1; }
     bool IsSelected(int node) const { return node >= 1 && node <= kMaxNodeId && mNodeIsSelected[static_cast<size_t>(node)]; }
-    int CurrentRecord() const; // the group's record name or the line's, from 1; 0 for one that is not in use
+    bool DayPassesFilter(int day) const; // -1 never does
+    int CurrentRecord() const;           // the group's record name or the line's, from 1; 0 for one that is not in use
     void LogData(const std::string& text) const;
 
     // Stores one value of the record. What no field can hold is left out, and the line is reported.

@@ -130,7 +130,8 @@ void TTimingFile::VProcessReadRecord(int node, const std::string& /*planId*/) {
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const SIM_FieldEnum split = SplitFieldOfPhase(id);
         const TCPhase* phase = plan->GetCPhaseObject(id);
-        input.splits[id] = phase && GetFieldFA(split).empty() ? phase->maxSplit : GetTenths(split);
+        // An empty cell leaves the split. The simulation's plan does so by itself, and tells its user.
+        input.splits[id] = phase && GetFieldFA(split).empty() && !net.IsQuillon() ? phase->maxSplit : GetTenths(split);
         input.leads[id] = GetFieldFA(faLd).find(PhaseCharacter(id)) != std::string::npos;
     }
     input.refPhases = ReferencePhases(GetFieldFA(faREF));

@@ -1,6 +1,7 @@
 #include "PonApproachIds.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
+#include "UpstreamLanes.h"
 #include <algorithm>
 
 // From a node along one of its links to the next intersection. Bends only shape the road; where nobody has to stop, an
@@ -85,38 +86,9 @@ int TCNode::GetLinkMainLanesNumber(int slot, bool raw) const {
     return entered ? entered->ApproachLanesNumberWithoutStorage() : GetFarIntersectionEntryLanes(slot).total;
 }
 
-namespace {
-
-// The lanes of a movement that feed the link which it enters.
-int FeedingLanes(const TCApproach& approach, int movement) {
-    const TCLaneGroup& group = *approach.GetLaneGroup(movement);
-    int lanes = group.mLaneGroupLanesNumber;
-    if (movement != approach.FindPrimeDirection() && approach.LaneGroupIsSharedWithMain(movement)) ++lanes;
-    if (lanes == 0 && group.mLaneGroupVolume > 0) lanes = 1;
-    // A single through lane that left and right turns share, and nobody goes through.
-    const TCLaneGroup *left = approach.GetLaneGroup(LN_LEFT_TURN), *right = approach.GetLaneGroup(LN_RIGHT_TURN);
-    const bool turnsOnly = left && right && left->mIsSharedBySettings && right->mIsSharedBySettings;
-    return movement == LN_THRU && lanes == 1 && group.mLaneGroupVolume == 0 && turnsOnly ? 0 : lanes;
-}
-
-} // namespace
-
 TCNode::EntryLanes TCNode::GetFarIntersectionEntryLanes(int slot) const {
-    int exit = GetReverseApproachId(slot);
-    const TCNode* far = mNodeNet->FindBendFirstIntersection(GetAdjacentNodeId(slot), exit);
-    if (!far || !far->IsIntersection()) return {0, 0};
-    int most = 0, added = 0;
-    for (const auto& approach : far->mApproachs) {
-        const int movement = approach && approach->mAppSourceNodeId > 0 ? approach->FindDirectionToApproach(exit) : 0;
-        if (movement == 0) continue;
-        int lanes = FeedingLanes(*approach, movement);
-        if (approach->LaneGroupIsRightChannel(movement)) {
-            added = std::min(approach->mRightTurnAddedLanesNumber, lanes);
-            lanes -= added;
-        }
-        most = std::max(most, lanes);
-    }
-    return {most + added, added};
+    const UpstreamLanes feed = ScanUpstreamLanes(*this, slot);
+    return {feed.lanes + feed.added, feed.added};
 }
 
 // ---- arterials ----

@@ -1,5 +1,6 @@
 #include "PonErrorCheckUnit.h"
 #include "ActivityLog.h"
+#include "CodingRules.h"
 #include "Folders.h"
 #include "PonNodeSUnit.h"
 #include "PonSigIntervalsUnit.h"
@@ -89,7 +90,7 @@ private:
         if (!options.Has(eoTiming) || group.mLaneGroupLanesNumber <= 0 || (side != STORAGE_LEFT && side != STORAGE_RIGHT)) return;
         const int bay = leg.mStorageLength[side == STORAGE_RIGHT];
         if (bay <= 0) return;
-        if (leg.InputApproachLinkDistance() < bay) Report("Error", 207, group, "Storage length exceeds link length.");
+        if (BayExceedsLink(leg, side == STORAGE_RIGHT)) Report("Error", 207, group, "Storage length exceeds link length.");
         if (signal && bay < group.mLeadingDetectorPositionPlusSize)
             Report("Error", 208, group, "Leading Detector setting exceeds storage.");
     }
@@ -103,9 +104,8 @@ private:
     }
 
     bool CheckMovement(TSApproach& leg, TSLaneGroup& group) {
-        if (signal && group.mLaneGroupLanesNumber > 0 && options.Has(eoTiming) && !CheckDetectors(leg, group)) return false;
-        if (options.Has(eoVolume) && group.mLGTotalVolume > 0 && group.GetSatFlowRateProt() == 0)
-            Report("Error", 231, group, "Volume with no capacity.");
+        if (signal && group.mLaneGroupLanesNumber > 0 && options.Has(eoTiming) && !CheckDetectors(group)) return false;
+        if (options.Has(eoVolume) && HasVolumeWithoutCapacity(group)) Report("Error", 231, group, "Volume with no capacity.");
         if (!signal) return true;
         CheckGreen(group);
         if (options.Has(eoTiming) && leg.IsPhaseable(group.mLaneGroupDirection) && !CheckDetectorPhase(group)) return false;
@@ -116,16 +116,13 @@ private:
         return true;
     }
 
-    bool CheckDetectors(const TSApproach& leg, const TSLaneGroup& group) {
-        const int leading = group.mLeadingDetectorPositionPlusSize, trailing = group.mTrailingDetectorPosition;
-        if (leading < trailing) Report("Error", 220, group, "Leading Detector setting is less than Trailing Detector setting.");
-        if (leg.InputApproachLinkDistance() < leading) Report("Error", 221, group, "Leading Detector exceeds link distance.");
-        if (trailing + 2 * network.mVehLength >= leading) return true;
+    bool CheckDetectors(const TSLaneGroup& group) {
+        if (LeadingDetectorTrails(group))
+            Report("Error", 220, group, "Leading Detector setting is less than Trailing Detector setting.");
+        if (LeadingDetectorExceedsLink(group)) Report("Error", 221, group, "Leading Detector exceeds link distance.");
         const int extended = group.mExtendPhaseIdsBlock[0];
         const TCPhase* phase = extended > 0 ? signal->SPlan()->GetCPhaseObject(extended) : nullptr;
-        if (!phase || (phase->mTimeBeforeReduce <= 0 && phase->mTimeToReduce <= 0) ||
-            phase->mMinimumGap10 >= phase->mVehicleExtension10)
-            return true;
+        if (!phase || !ReducesGapOverLongZone(group, *phase, 2 * network.mVehLength)) return true;
         Report("Warning", 129, group, "Volume Density operation not recommended with long detection zone.");
         return false;
     }
@@ -207,32 +204,21 @@ private:
     // ---- phases ----
 
     void CheckPhases() {
+        static constexpr PhaseFinding kFindings[] = {
+            {PhaseFault::BelowMinimumSplit, "Error", 240, "Split less than Minimum Split."},
+            {PhaseFault::BelowMinimumInitial, "Error", 241, "Split less than Minimum Initial + Yellow + All Red."},
+            {PhaseFault::HardlyAnyGreen, "Error", 243, "Split less than Yellow + All Red + 3."},
+            {PhaseFault::ShortClearance, "Error", 244, "Yellow + All Red time less than 3."},
+            {PhaseFault::ShortAllRed, "Warning", 128, "All Red time less than 0.5."},
+            {PhaseFault::PedestriansExceedSplit, "Error", 246, "Pedestrian timing + Yellow + All Red exceeds max split."},
+            {PhaseFault::PedestriansExceedMinimumSplit, "Error", 248, "Pedestrian timing exceeds Min Split."},
+            {PhaseFault::GapAboveExtension, "Warning", 126, "Minimum Gap is greater than Vehicle Extension."},
+        };
         if (!options.Has(eoTiming)) return;
         for (int number = 1; number <= kMaxPhaseId; ++number) {
             const TCPhase* phase = signal->SPlan()->GetCPhaseObject(number);
-            if (!phase) continue;
-            const int split = phase->maxSplit, clearance = phase->mPhaseYellowTime + phase->mPhaseAllRedtime;
-            const int pedestrians = phase->mIsPedestrianPhase ? phase->mWalkTime + phase->mFlashDontWalkTime : 0;
-            const struct {
-                bool found;
-                const char* type;
-                int message;
-                const char* text;
-            } tests[] = {
-                {split < phase->minSplit, "Error", 240, "Split less than Minimum Split."},
-                {split < phase->mPhaseMinGreen + clearance, "Error", 241, "Split less than Minimum Initial + Yellow + All Red."},
-                {split < clearance + 30, "Error", 243, "Split less than Yellow + All Red + 3."},
-                {clearance < 30, "Error", 244, "Yellow + All Red time less than 3."},
-                {phase->mPhaseAllRedtime < 5, "Warning", 128, "All Red time less than 0.5."},
-                {pedestrians > 0 && split < clearance + pedestrians, "Error", 246,
-                 "Pedestrian timing + Yellow + All Red exceeds max split."},
-                {pedestrians > 0 && phase->minSplit < pedestrians + phase->mPhaseYellowTime, "Error", 248,
-                 "Pedestrian timing exceeds Min Split."},
-                {phase->mVehicleExtension10 < phase->mMinimumGap10, "Warning", 126,
-                 "Minimum Gap is greater than Vehicle Extension."},
-            };
-            for (const auto& test : tests)
-                if (test.found) Report(test.type, test.message, number, test.text);
+            for (const PhaseFinding& finding : kFindings)
+                if (phase && HasFault(*phase, finding.fault)) Report(finding.type, finding.code, number, finding.text);
         }
     }
 
@@ -248,20 +234,10 @@ private:
         if (!options.Has(eoTiming) || plan.mTimePlanControlType == ACTUATED_CONTROLLER_TYPE ||
             plan.mTimePlanControlType == SEMI_CONTROLLER_TYPE)
             return;
-        if (plan.GetRefPhaseOld() == 0) {
+        if (plan.GetRefPhaseOld() == 0)
             log.AddLogI("Error", 250, id, "Reference phase not assigned.");
-            return;
-        }
-        int barrier = 0;
-        for (const int phase : plan.mRingsRefPhaseIds) {
-            if (phase == 0) continue;
-            if (!plan.GetCPhaseObject(phase))
-                Report("Error", 251, phase, "Reference phase not in use.");
-            else if (barrier == 0)
-                barrier = plan.mTimePlanBarriers[phase];
-            else if (barrier != plan.mTimePlanBarriers[phase])
-                Report("Error", 252, phase, "Reference phases assigned to conflicting phases.");
-        }
+        else
+            ReportReferencePhases(plan, id, log);
     }
 
     // ---- signs ----

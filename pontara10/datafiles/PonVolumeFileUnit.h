@@ -1,0 +1,37 @@
+#pragma once
+#include "DataFilePlaces.h"
+#include "PonIntCountUnit.h"
+#include "PonTextDataUnit.h"
+#include <functional>
+#include <map>
+
+// Turning-movement counts: a record for each intersection and interval, a column for each movement. Reading collects the
+// counts and leaves the network alone, which may be the simulation's; writing stores the network's volumes as one hour at its
+// data date and time.
+class TVolumeFile : public TSmartTextFile {
+public:
+    explicit TVolumeFile(TCNetwork& network, TVolumeStyle writtenStyle = vsCSV);
+
+    // The one file, or those of a set whose names pass the filter; answers the records of all.
+    using FileDone = std::function<void(const std::filesystem::path& file, int records)>;
+    int ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style, const FileDone& done = {});
+
+    std::string vGetDescription() const override { return "Turning Movement Count"; }
+    bool VInScope(int node) const override;
+    void VAddFields(int node) override;
+    void VAddRecord(int node, int record) override;
+    void VGetSectionStyle() override;
+    void VProcessReadRecord(int node, const std::string& text) override;
+    void VScanAddHeaders() override;
+    void VScanAddRecord() override;
+
+    std::map<int, TIntCount> IntCounts; // by node, of everything that was read
+
+private:
+    void UseMovementsOf(const TCNode& node);
+    int RecordDate(); // of the DATE column, -1 for none
+
+    const TVolumeStyle volStyle;
+    std::string lastDateText; // most records have the date of the one before
+    int lastDate = -1;
+};

@@ -1,0 +1,44 @@
+#include "UpstreamLanes.h"
+#include "PonNodeUnit.h"
+
+namespace {
+
+// The lanes of a movement that feed the link which it enters.
+int FeedingLanes(const TCApproach& approach, int movement) {
+    const TCLaneGroup& group = *approach.GetLaneGroup(movement);
+    int lanes = group.mLaneGroupLanesNumber;
+    if (movement != approach.FindPrimeDirection() && approach.LaneGroupIsSharedWithMain(movement)) ++lanes;
+    if (lanes == 0 && group.mLaneGroupVolume > 0) lanes = 1;
+    // A single through lane that left and right turns share, and nobody goes through.
+    const TCLaneGroup *left = approach.GetLaneGroup(LN_LEFT_TURN), *right = approach.GetLaneGroup(LN_RIGHT_TURN);
+    const bool turnsOnly = left && right && left->mIsSharedBySettings && right->mIsSharedBySettings;
+    return movement == LN_THRU && lanes == 1 && group.mLaneGroupVolume == 0 && turnsOnly ? 0 : lanes;
+}
+
+} // namespace
+
+UpstreamLanes ScanUpstreamLanes(const TCNode& node, int slot) {
+    int exit = node.GetReverseApproachId(slot);
+    const TCNode* far = node.GetNodeNet().FindBendFirstIntersection(node.GetAdjacentNodeId(slot), exit);
+    UpstreamLanes feed;
+    if (!far || !far->IsIntersection()) return feed;
+    for (const auto& approach : far->mApproachs) {
+        const int movement = approach && approach->mAppSourceNodeId > 0 ? approach->FindDirectionToApproach(exit) : 0;
+        if (movement == 0) continue;
+        int lanes = FeedingLanes(*approach, movement);
+        if (approach->LaneGroupIsRightChannel(movement)) {
+            feed.added = std::min(approach->mRightTurnAddedLanesNumber, lanes);
+            feed.channel = approach->GetLaneGroup(movement);
+            lanes -= feed.added;
+        }
+        if (lanes <= feed.lanes) continue;
+        feed.lanes = lanes;
+        feed.group = approach->GetLaneGroup(movement);
+    }
+    return feed;
+}
+
+UpstreamLanes GetUpstreamLanesEx(const TCNode& node, int slot) {
+    const UpstreamLanes feed = ScanUpstreamLanes(node, slot);
+    return feed.added > feed.lanes ? UpstreamLanes{feed.added, 0, feed.channel, feed.channel} : feed;
+}

@@ -1,0 +1,44 @@
+#include "SimHelpers.h"
+#include "CodePageText.h"
+#include "DataFilePlaces.h"
+#include "PonGrapHelpUnit.h"
+#include <chrono>
+#include <ctime>
+
+namespace quillon {
+
+std::string TenthsToClockStr(int32_t time) {
+    const int minutes = ModCycle(time, 12 * 36000) / 600;
+    return std::to_string(ModCycleNonZero(minutes / 60, 12)) + ":" + IntToStrZeroPad(minutes % 60, 2);
+}
+
+void CutCsvField(std::string& line, std::string& field) {
+    const std::size_t comma = line.find(',');
+    field = Trim(std::string_view(line).substr(0, comma));
+    line.erase(0, comma == std::string::npos ? comma : comma + 1);
+}
+
+uint32_t CheckSumBytes(const void* data, std::size_t count) {
+    return static_cast<uint32_t>(BlockCheckSum(data, static_cast<const std::byte*>(data) + count));
+}
+
+uint32_t FileDateCheckSum(const std::filesystem::path& file) {
+    using namespace std::chrono;
+    std::error_code problem;
+    const auto written = std::filesystem::last_write_time(file, problem);
+    if (problem) return ~0u;
+    const std::time_t moment = system_clock::to_time_t(floor<seconds>(file_clock::to_sys(written)));
+    std::tm local{};
+    if (!localtime_r(&moment, &local)) return 3;
+    const auto date = static_cast<uint32_t>((local.tm_year - 80) << 9 | (local.tm_mon + 1) << 5 | local.tm_mday);
+    const auto time = static_cast<uint32_t>(local.tm_hour << 11 | local.tm_min << 5 | local.tm_sec / 2);
+    return date << 16 | time;
+}
+
+uint32_t FilesDateCheckSum(const std::filesystem::path& mask) {
+    uint32_t sum = 8;
+    for (const auto& file : FilesMatching(mask)) sum += FileDateCheckSum(file);
+    return sum;
+}
+
+} // namespace quillon

@@ -1,0 +1,171 @@
+#include "SimNetworkUnit.h"
+#include "CommonExceptionsUnit.h"
+#include "IniFile.h"
+#include "SimHelpers.h"
+#include <cmath>
+
+namespace quillon {
+
+namespace {
+
+template <typename Class> std::unique_ptr<TBaseClass> MakeObject() {
+    return std::make_unique<Class>();
+}
+
+const ObjClasses& SimulationClasses() {
+    static const ObjClasses classes = [] {
+        ObjClasses own = StoredClasses();
+        own.make[OT_LG] = MakeObject<TQuillonSLaneGroup>;
+        own.make[OT_SIGNAL] = MakeObject<TQuillonSSignal>;
+        own.make[OT_PHASE] = MakeObject<TQuillonSPhase>;
+        own.make[OT_TIME_PLAN] = MakeObject<TQuillonSTimePlan>;
+        // The simulation knows an approach's first 520 bytes, and none of the fields that came with the HCM's 6th edition.
+        own.approachCheckSum[1].to = 520;
+        own.approachQuick[1].to = offsetof(ApproachBlock, mHCM6thBaySegmentLength);
+        return own;
+    }();
+    return classes;
+}
+
+template <typename Action> void ForEachGroup(const TCNode& node, Action action) {
+    for (const auto& approach : node.mApproachs)
+        for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+            if (TCLaneGroup* group = approach->GetLaneGroup(movement)) action(static_cast<TQuillonSLaneGroup&>(*group));
+}
+
+} // namespace
+
+// ---- lane groups, approaches, nodes ----
+
+void TQuillonSLaneGroup::SetData(int value, eLGItem item) {
+    if (item == itVolume) mLaneGroupVolume = Narrow<int16_t>(value);
+    if (item == itPhf) mPeakHourFactor = Narrow<int16_t>(value);
+}
+
+double TQuillonSLaneGroup::GetFutureVolume() const {
+    const TCNetwork& net = LaneGroupNet();
+    const double growth = std::pow(1 + net.FTIAGrowthRate / 100.0, std::floor(net.FTIAFutureYears + 0.5));
+    return std::floor(growth * (double(mLaneGroupVolume) + iTIADevelopmentVolume) + 0.5);
+}
+
+int GetAdjSpeed(const TCApproach& approach) {
+    return approach.ApproachNet().mIsMetric ? MulDiv(approach.mApproachSpeed, 1000, 360)
+                                            : MulDiv(approach.mApproachSpeed, 5280, 3600);
+}
+
+uint32_t TQuillonSSignal::CheckSum() const {
+    return TCSignal::CheckSum() + GetSignalPlan()->CheckSum();
+}
+
+void BackStoreNode(TCNode& node) {
+    if (!node.IsIntersection()) return;
+    ForEachGroup(node, [](TCLaneGroup& group) {
+        group.volumeBackStore = group.mLaneGroupVolume;
+        group.phfBackStore = group.mPeakHourFactor;
+    });
+    if (TQuillonSTimePlan* plan = SignalPlan(node)) plan->BackStore();
+}
+
+void RestoreNodeBack(TCNode& node, Restore what) {
+    if (!node.IsIntersection()) return;
+    ForEachGroup(node, [](TCLaneGroup& group) {
+        group.SetData(group.volumeBackStore, itVolume);
+        group.SetData(group.phfBackStore, itPhf);
+    });
+    if (TQuillonSTimePlan* plan = SignalPlan(node); plan && what == Restore::VolumesAndTimings) plan->RestoreBack();
+}
+
+// ---- the network ----
+
+TSNetwork::TSNetwork(ISimHost& host) : TCNetwork(SimulationClasses(), host) {}
+
+TSNetwork::~TSNetwork() {
+    try {
+        TSNetwork::clear();
+    } catch (const std::exception& problem) { Host().Log("Error", UnpackException(problem.what()).Message); }
+}
+
+void TSNetwork::clear() {
+    if (inputs) inputs->FlushHistory(*this);
+    try {
+        SaveView();
+    } catch (std::exception& problem) { RaisePreparedException(problem, "TSNetwork.clear"); }
+    TCNetwork::clear();
+}
+
+// With the editor's view of the time: once that has moved, the simulation's window follows it instead. A folder that can't
+// be written only costs the view.
+void TSNetwork::SaveView() const {
+    const auto view = NetworkFileName.empty() ? std::nullopt : SimHost().ViewOf(*this);
+    if (!view) return;
+    IniFile settings = CreateNetIniFileObject();
+    const IniFile::Batch batch(settings);
+    settings.WriteInteger(kViewSection, "X", view->centre.x);
+    settings.WriteInteger(kViewSection, "Y", view->centre.y);
+    settings.WriteInteger(kViewSection, "SCALE", view->scale);
+    settings.WriteInteger(kViewSection, "X0", mNetworkScreenPoint.x);
+    settings.WriteInteger(kViewSection, "Y0", mNetworkScreenPoint.y);
+    settings.WriteInteger(kViewSection, "SCALE0", mFeetPer4Points);
+}
+
+int TSNetwork::LoadSNetworkFile(const std::filesystem::path& name) {
+    const bool loaded = LoadFile(name) != LoadResult::Failed;
+    if (inputs) inputs->LoadMapSettings();
+    if (!loaded) return 0;
+    ApplyFutureVolumes();
+    BackStoreAll();
+    return kLoaded;
+}
+
+void TSNetwork::ApplyFutureVolumes() {
+    constexpr int kMost = std::numeric_limits<int16_t>::max();
+    for (const auto& node : nodes) {
+        if (!node) continue;
+        ForEachGroup(*node, [&](TQuillonSLaneGroup& group) {
+            const double volume = group.GetFutureVolume();
+            if (volume > kMost)
+                LogSimMovementError(*this, "Load", "Future volume is limited to " + std::to_string(kMost) + ".", node->mNodeId,
+                                    group.mLaneGroupDirection, group.mLaneGroupApproachId);
+            group.SetData(volume > kMost ? kMost : volume > 0 ? static_cast<int>(volume) : 0, itVolume);
+        });
+    }
+}
+
+void TSNetwork::BackStoreAll() {
+    for (const auto& node : nodes)
+        if (node) BackStoreNode(*node);
+}
+
+void TSNetwork::RestoreBack(bool first) {
+    for (const auto& node : nodes)
+        if (node) RestoreNodeBack(*node, first ? Restore::VolumesAndTimings : Restore::Volumes);
+    if (first) SetCheckSum();
+}
+
+bool TSNetwork::AllowQuick(const TSNetwork& other) const {
+    if (mIsMetric != other.mIsMetric) return false;
+    for (int id = 1; id <= std::max(mMaxNodeId, other.mMaxNodeId); ++id) {
+        const TCNode *own = NetNode(id), *twin = other.NetNode(id);
+        if (!own != !twin || (own && !own->AllowQuick(*twin))) return false;
+    }
+    return true;
+}
+
+void TSNetwork::SetCheckSum() {
+    // Colours, sizes of labels and the editor's view lie between these.
+    constexpr ObjClasses::ByteRange kSettings[] = {
+        {offsetof(NetworkBlock, mMaxNodeId), offsetof(NetworkBlock, mAttachedDXF)},
+        {offsetof(NetworkBlock, minSplitThru), offsetof(NetworkBlock, mMapNodeInfoType)},
+        {offsetof(NetworkBlock, pad12), offsetof(NetworkBlock, bLoadRecalcNeededUnused)}};
+    static_assert(kSettings[0].to - kSettings[0].from == 59 && kSettings[1].to - kSettings[1].from == 218 &&
+                  kSettings[2].to - kSettings[2].from == 14);
+
+    uint32_t sum = 6;
+    for (const auto [from, to] : kSettings) sum += CheckSumBytes(Bytes().data() + from, static_cast<std::size_t>(to - from));
+    for (const auto& node : nodes)
+        if (node) sum += node->CheckSum();
+    if (inputs) sum += inputs->CheckSum();
+    storedChkSum = seedChkSum = static_cast<int32_t>(sum);
+}
+
+} // namespace quillon

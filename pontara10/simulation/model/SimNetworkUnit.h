@@ -1,0 +1,79 @@
+#pragma once
+#include "PonNodeUnit.h"
+#include "SimLog.h"
+#include "SimTimePlanUnit.h"
+
+// The simulation's own network, read from the same file as the editor's and made of the stored classes, with four of its own.
+// Never take one of its objects for an editor's calculation class.
+namespace quillon {
+
+class TQuillonSLaneGroup : public TCLaneGroup {
+public:
+    void SetData(int value, eLGItem item) override; // volume and peak hour factor alone
+    // With the volume of the traffic-impact study, grown to its year; it may pass what a lane group can hold.
+    double GetFutureVolume() const;
+};
+
+class TQuillonSSignal : public TCSignal {
+public:
+    TQuillonSTimePlan* GetSignalPlan() const { return static_cast<TQuillonSTimePlan*>(mSignalTimePlan.get()); }
+    uint32_t CheckSum() const override;
+};
+
+// Of any node of the simulation's network; null where it is no signal.
+inline TQuillonSTimePlan* SignalPlan(const TCNode& node) {
+    return static_cast<TQuillonSTimePlan*>(node.Plan());
+}
+
+// What an intersection has as it was loaded, for each interval to begin with; other nodes have nothing.
+enum class Restore { Volumes, VolumesAndTimings };
+void BackStoreNode(TCNode& node);
+void RestoreNodeBack(TCNode& node, Restore what);
+
+int GetAdjSpeed(const TCApproach& approach); // feet or decimetres a second
+
+// What a run has beside its network. The scheduler gives it, and takes itself out of the network before it ends.
+class ISimInputs {
+public:
+    virtual ~ISimInputs() = default;
+    virtual uint32_t CheckSum() const = 0;           // of intervals, vehicles, fuel tables and the dates of data files
+    virtual void LoadMapSettings() = 0;              // after every load, a failed one too
+    virtual void FlushHistory(const TSNetwork&) = 0; // before a network is cleared; it may be another than the scheduler's
+};
+
+class TSNetwork : public TCNetwork {
+public:
+    static constexpr const char* kViewSection = "QL Zoom"; // of the side settings file
+    static constexpr int kLoaded = 72;
+
+    explicit TSNetwork(ISimHost& host = SilentSimHost()); // which outlives it
+    ~TSNetwork() override;
+
+    ISimHost& SimHost() const { return static_cast<ISimHost&>(Host()); }
+    bool IsQuillon() const override { return true; }
+    void ReadTail(DBufferedFile&) override {} // nothing behind the records concerns the simulation
+    void clear() override;                    // keeps the window's view in the settings file first
+
+    // kLoaded, or 0. Afterwards the lane groups hold their future volumes.
+    int LoadSNetworkFile(const std::filesystem::path& name);
+    // At the start of an interval: volumes as they were loaded, and for the first one timings and checksum too.
+    void RestoreBack(bool first);
+    // Whether a run can go on in the other network without a new seeding.
+    bool AllowQuick(const TSNetwork& other) const;
+
+    // A recorded run belongs to the network and the inputs whose checksum it carries.
+    void SetCheckSum();
+    int32_t GetCheckSum() const { return storedChkSum; }
+    bool ValidCheckSum(int32_t sum) const { return sum == storedChkSum || sum == seedChkSum; }
+
+    int32_t storedChkSum = 0;
+    int32_t seedChkSum = 0; // of what the run was seeded with; differs after a quick update
+    ISimInputs* inputs = nullptr;
+
+private:
+    void ApplyFutureVolumes();
+    void BackStoreAll();
+    void SaveView() const;
+};
+
+} // namespace quillon
