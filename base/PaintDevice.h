@@ -33,6 +33,7 @@ struct PaintPen {
     int32_t width = 1; // 0 and 1 both draw the thinnest line
     PenStyle style = PenStyle::Solid;
     RasterOp operation = RasterOp::Copy; // holds for the brush of the same figure too, never for texts and pictures
+    float cover = 1; // the share of a pixel that a line covers which is finer than the thinnest; a screen may draw it paler
     bool operator==(const PaintPen&) const = default;
 };
 

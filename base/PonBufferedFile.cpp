@@ -3,7 +3,9 @@
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 constexpr int kBufferSize = 64000;
@@ -26,8 +28,13 @@ void DBufferedFile::Reset() {
 
 int DBufferedFile::OpenRead(const std::filesystem::path& name) {
     Reset();
-    hF = ::open(name.c_str(), O_RDONLY | O_CLOEXEC);
-    if (hF >= 0) return 0;
+    hF = ::open(name.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    struct stat opened {};
+    if (hF >= 0 && ::fstat(hF, &opened) == 0 && S_ISREG(opened.st_mode)) return 0;
+    if (hF >= 0) { // a pipe or a device may never end
+        ::close(std::exchange(hF, -1));
+        errno = EINVAL;
+    }
     failed = true;
     error = "Can't open " + name.string() + ": " + std::strerror(errno);
     return -1;

@@ -3,21 +3,49 @@
 #include <cstring>
 #include <fcntl.h>
 #include <fstream>
-#include <random>
 #include <sstream>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace fs = std::filesystem;
 
 namespace {
-fs::path TemporaryNameBeside(const fs::path& file) {
-    constexpr std::string_view kLetters = "abcdefghijklmnopqrstuvwxyz0123456789";
-    std::random_device random;
-    std::string name = "." + file.filename().string() + ".";
-    for (int i = 0; i < 6; ++i) name += kLetters[random() % kLetters.size()];
-    return file.parent_path() / name;
+
+bool LockUnderName(int file, const fs::path& name) {
+    struct stat opened {
+    }, named{};
+    return ::flock(file, LOCK_EX | LOCK_NB) == 0 && ::fstat(file, &opened) == 0 && ::lstat(name.c_str(), &named) == 0 &&
+           opened.st_ino == named.st_ino;
 }
+
+// A writer holds its temporary file locked, so one that can be locked was left by a program that was killed.
+void RemoveWhenAbandoned(const fs::path& name) {
+    const int file = ::open(name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0) return;
+    if (LockUnderName(file, name)) {
+        ::unlink((name.string() + "~").c_str());
+        ::unlink(name.c_str());
+    }
+    ::close(file);
+}
+
+int CreateTemporary(const fs::path& target, mode_t mode, fs::path& name) {
+    for (int number = 1;; ++number) {
+        name = target.parent_path() / ("." + target.filename().string() + ".saving" + std::to_string(number));
+        RemoveWhenAbandoned(name);
+        const int file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+        if (file < 0 && errno == EEXIST) continue;
+        if (file < 0) return file;
+        errno = 0;
+        const bool locked = LockUnderName(file, name);
+        const bool diskHasNoLocks = errno != 0 && errno != EWOULDBLOCK && errno != ENOENT;
+        if (locked || diskHasNoLocks) return file;
+        ::close(file); // another writer has just taken it for abandoned
+    }
+}
+
 } // namespace
 
 SafeFileWriter::SafeFileWriter(fs::path path) : target(std::move(path)) {
@@ -35,10 +63,7 @@ SafeFileWriter::SafeFileWriter(fs::path path) : target(std::move(path)) {
     struct stat old {};
     const bool existed = ::stat(target.c_str(), &old) == 0;
     fs::path name;
-    do {
-        name = TemporaryNameBeside(target);
-        file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, existed ? 0600 : 0666);
-    } while (file < 0 && errno == EEXIST);
+    file = CreateTemporary(target, existed ? 0600 : 0666, name);
     if (file < 0) {
         Fail("create");
         return;
@@ -48,8 +73,8 @@ SafeFileWriter::SafeFileWriter(fs::path path) : target(std::move(path)) {
 }
 
 SafeFileWriter::~SafeFileWriter() {
+    if (!temporary.empty()) ::unlink(temporary.c_str()); // while the name is still ours
     if (file >= 0) ::close(file);
-    if (!temporary.empty()) ::unlink(temporary.c_str());
 }
 
 bool SafeFileWriter::Fail(const std::string& step) {
@@ -87,15 +112,13 @@ bool SafeFileWriter::KeepFormerVersion(const fs::path& name) {
 
 bool SafeFileWriter::Commit(const fs::path& formerVersion) {
     if (Failed() || file < 0) return false;
-    const bool flushed = ::fsync(file) == 0;
-    if (!flushed) Fail("write");
-    const bool closed = ::close(file) == 0;
-    file = -1;
-    if (!flushed) return false;
-    if (!closed) return Fail("write");
+    if (::fsync(file) != 0) return Fail("write");
+    const int locked = ::fcntl(file, F_DUPFD_CLOEXEC, 0); // keeps the lock beyond the close, whose result counts
+    if (::close(std::exchange(file, locked)) != 0) return Fail("write");
     if (!formerVersion.empty() && !KeepFormerVersion(formerVersion)) return false;
     if (::rename(temporary.c_str(), target.c_str()) != 0) return Fail("replace");
     temporary.clear();
+    if (file >= 0) ::close(std::exchange(file, -1));
     return true;
 }
 
@@ -107,6 +130,8 @@ std::string ReplaceFile(const fs::path& target, std::string_view content) {
 }
 
 std::string ReadWholeFile(const fs::path& file) {
+    std::error_code ignored;
+    if (!fs::is_regular_file(file, ignored)) return {}; // a pipe or a device may never end
     std::stringstream text;
     text << std::ifstream(file, std::ios::binary).rdbuf();
     return text.str();

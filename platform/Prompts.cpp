@@ -46,9 +46,15 @@ int DefaultResult(unsigned buttons) {
 }
 
 int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey) {
+    return DontAskMessageDlgPos(text, type, buttons, askKey, -1, -1);
+}
+
+int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey, int top,
+                         int left) {
     if (const int remembered = Settings().ReadInteger(kAnswersSection, askKey)) return remembered;
     bool dontAskAgain = false;
-    const int result = Prompts().Message({.text = text, .type = type, .buttons = buttons, .dontAskAgain = &dontAskAgain});
+    const int result = Prompts().Message(
+        {.text = text, .type = type, .buttons = buttons, .dontAskAgain = &dontAskAgain, .top = top, .left = left});
     if (dontAskAgain && result != mrCancel) Settings().WriteInteger(kAnswersSection, askKey, result);
     return result;
 }

@@ -64,6 +64,7 @@ struct MessagePrompt {
     std::string caption{};               // empty: the type's own
     std::vector<std::string> captions{}; // of the buttons in their order, in place of their own
     bool* dontAskAgain = nullptr;        // when given, the dialog has the box "Do not ask again."
+    int top = -1, left = -1;             // on the screen; -1 keeps the dialog in the middle
 };
 
 struct FileFilter {
@@ -101,3 +102,5 @@ int DefaultResult(unsigned buttons);
 // A message that its user may stop: an answer given with "Do not ask again." ticked is stored under the key and returned
 // from then on without a question. Cancel is never stored.
 int DontAskMessageDlg(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey);
+int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons, const std::string& askKey, int top,
+                         int left);

@@ -44,6 +44,10 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : Suite
         dontAsk = new QCheckBox("Do not ask again.");
         rows->addWidget(dontAsk, 0, Qt::AlignHCenter);
     }
+    if (prompt.top >= 0 || prompt.left >= 0) {
+        const QPoint centred = screen()->availableGeometry().center() - QRect(QPoint(), sizeHint()).center();
+        move(prompt.left >= 0 ? prompt.left : centred.x(), prompt.top >= 0 ? prompt.top : centred.y());
+    }
 }
 
 QLayout* TMessageForm::TextRow(const MessagePrompt& prompt, const char* picture) const {

@@ -55,7 +55,9 @@ void QPainterDevice::UsePenAndBrush() {
         const Qt::PenStyle style = pen.style == PenStyle::Clear  ? Qt::NoPen
                                    : pen.style == PenStyle::Dash ? Qt::DashLine
                                                                  : Qt::SolidLine;
-        painter.setPen(QPen(ToColor(pen.colour), std::max(pen.width, 1), style, Qt::RoundCap, Qt::RoundJoin));
+        QColor colour = ToColor(pen.colour);
+        if (fading && pen.cover < 1) colour.setAlphaF(std::pow(pen.cover, 0.6f)); // stronger than true, to stay legible
+        painter.setPen(QPen(colour, std::max(pen.width, 1), style, Qt::RoundCap, Qt::RoundJoin));
         penIsStale = false;
     }
     if (brushIsStale) {

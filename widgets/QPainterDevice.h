@@ -11,6 +11,7 @@
 class QPainterDevice : public PaintDevice {
 public:
     explicit QPainterDevice(QPainter& painter);
+    void FadeFineLines() { fading = antialiased; } // so that the markings of a distant street do not drown it
 
     void Polyline(std::span<const DevicePoint> points) override;
     void Polygon(std::span<const DevicePoint> points) override;
@@ -46,6 +47,7 @@ private:
 
     QPainter& painter;
     const bool antialiased;
+    bool fading = false;
     bool softened; // the painter's state
     RasterOp operationInUse = RasterOp::Copy;
     bool penIsStale = true, brushIsStale = true, fontIsStale = true;

@@ -1,4 +1,5 @@
 #include "Ribbon.h"
+#include <numeric>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
@@ -72,11 +73,16 @@ void RibbonPage::Fit() {
         widths.push_back(group->Empty() ? 0 : group->WidthAt(RibbonGroup::Full));
         total += widths.back();
     }
-    for (const auto next : {RibbonGroup::Compact, RibbonGroup::Brief, RibbonGroup::PicturesOnly, RibbonGroup::Collapsed}) {
+    using enum RibbonGroup::Level;
+    constexpr bool kRare = true, kAll = false;
+    constexpr std::pair<RibbonGroup::Level, bool> kSteps[] = {{Compact, kRare},      {Compact, kAll},  {Brief, kRare},
+                                                              {PicturesOnly, kRare}, {Brief, kAll},    {PicturesOnly, kAll},
+                                                              {Collapsed, kRare},    {Collapsed, kAll}};
+    for (const auto& [next, onlyRare] : kSteps) {
         // Those give way first that gain most by it: few groups change, and short captions stay.
         std::vector<std::pair<int, std::size_t>> gains;
         for (std::size_t i = 0; i < groups.size(); ++i)
-            if (widths[i] > 0) gains.push_back({widths[i] - groups[i]->WidthAt(next), i});
+            if (widths[i] > 0 && (!onlyRare || groups[i]->IsRare())) gains.push_back({widths[i] - groups[i]->WidthAt(next), i});
         std::stable_sort(gains.begin(), gains.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
         for (const auto& [gain, i] : gains) {
             if (total <= width() || gain <= 0) break;
@@ -85,8 +91,11 @@ void RibbonPage::Fit() {
             levels[i] = next;
         }
     }
-    // The last step may have freed more than was needed: the first groups take it back.
-    for (std::size_t i = 0; i < groups.size(); ++i)
+    // The last step may have freed more than was needed: the first groups take it back, the rare ones last.
+    std::vector<std::size_t> order(groups.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_partition(order, [this](std::size_t i) { return !groups[i]->IsRare(); });
+    for (const std::size_t i : order)
         for (int wider = RibbonGroup::Full; wider < levels[i]; ++wider) {
             const int width = groups[i]->WidthAt(static_cast<RibbonGroup::Level>(wider));
             if (total + width - widths[i] > this->width()) continue;

@@ -21,6 +21,9 @@ public:
     void SetLauncher(RibbonItem* item);                       // the small button beside the caption
     void SetScheme(const RibbonScheme& value);
 
+    void SetRare(bool value) { rare = value; } // seldom used: its buttons lose their captions before those of the others
+    bool IsRare() const { return rare; }
+
     const QString& Caption() const { return caption; }
     int WidthAt(Level level) const;
     void SetLevel(Level value);
@@ -55,6 +58,7 @@ private:
     QString caption;
     RibbonScheme scheme;
     Level level = Full;
+    bool rare = false;
     std::vector<Entry> entries;
     QWidget* body;             // moves into a popup while the group is collapsed
     RibbonItem* collapsedItem; // stands for the whole group

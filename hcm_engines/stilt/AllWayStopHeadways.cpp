@@ -84,13 +84,12 @@ Occupancy occupancyOf(Approach* approach) {
     if (!approach) return result;
     for (const Lane& lane : lanesOf(*approach)) {
         if (!(lane.laneFlowRate > 0)) continue;
-        // More demand than the lane can serve keeps it occupied all the time, not longer.
-        const double occupied = std::clamp(double{lane.degreeOfUtilization}, 0.0, 1.0), empty = 1 - occupied;
+        const double occupied = lane.degreeOfUtilization, empty = 1 - occupied; // in the final pass it may exceed 1
         for (int n = 3; n >= 0; --n) {
             const double before = n > 0 ? result.probability[n - 1] : 0;
             const int statesBefore = n > 0 ? result.states[n - 1] : 0;
             result.probability[n] = result.probability[n] * empty + before * occupied;
-            result.states[n] = (empty > 0 ? result.states[n] : 0) + (occupied > 0 ? statesBefore : 0);
+            result.states[n] = (empty != 0 ? result.states[n] : 0) + (occupied != 0 ? statesBefore : 0);
         }
     }
     return result;

@@ -62,6 +62,9 @@ bool SIM_Canvas::DrawPixel(const PointInfo& point, Colour color) {
 
 void SIM_Canvas::SetPen(int width, Colour color) {
     PaintPen pen{.colour = color, .width = std::max(WorldToDevLen(width), mCanvasWorldInfo.mWorldMinWidth), .operation = rop};
+    if (width > 1 && pen.width <= 1) // widths of 0 and 1 ask for a hairline at every scale
+        pen.cover =
+            std::min(1.0f, float(width) * float(mCanvasWorldInfo.mWorldToOutputMul) / float(mCanvasWorldInfo.mWorldToOutputDiv));
     if (width == -1) pen.style = PenStyle::Clear;
     if (bkErase != NoColour) pen.colour = bkErase;
     mCanvas.SetPen(pen);

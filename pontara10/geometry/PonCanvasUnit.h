@@ -1,6 +1,7 @@
 #pragma once
 #include "IntegerGeometry.h"
 #include <array>
+#include <exception>
 #include <span>
 #include <string>
 #include <string_view>
@@ -47,7 +48,14 @@ public:
     bool IsVisible(std::span<const PointInfo> points) const;
     const WorldInfo& World() const { return mCanvasWorldInfo; }
 
+    // A figure beyond the device's numbers does not keep the others from being drawn: it is noted, and thrown in the end.
+    void NoteFailure() { failure = std::current_exception(); }
+    void ThrowFailure() const {
+        if (failure) std::rethrow_exception(failure);
+    }
+
 private:
+    std::exception_ptr failure;
     static constexpr int runLength = 50; // points of one device polyline
 
     int WorldToDevLen(int n) const { return MulDiv(n, mCanvasWorldInfo.mWorldToOutputMul, mCanvasWorldInfo.mWorldToOutputDiv); }

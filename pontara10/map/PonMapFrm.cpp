@@ -3,6 +3,7 @@
 #include "PonLinkUnit.h"
 #include "PonNodestUnit.h"
 #include "PonSignalUnit.h"
+#include <QScopeGuard>
 #include <QWheelEvent>
 
 TMapWnd* MapWnd = nullptr;
@@ -95,6 +96,7 @@ void TMapWnd::UpdateUI() {
     const bool replaced = changes.Has(NET_CHANGED_NEW_OR_OLD);
     const bool unitsChanged = changes.HasAny({NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS});
     const bool wasRefreshing = std::exchange(refreshing, true); // one paint at the end, however often the view moves
+    const auto refreshed = qScopeGuard([&] { refreshing = wasRefreshing; });
 
     if (changes.HasAny({NET_CHANGED_DELETED_NODE, NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF, NET_CHANGED_UNITS})) {
         mapSel = msNone;

@@ -344,8 +344,7 @@ void TMapWnd::DrawStreetNameDrag(const WorldInfo& world, const PointInfo& mouse)
         if (!link) return;
         const int length = link->GetStraightLinkLength();
         const double change = length > 0 ? double(link->GetStraightLinkStation(drawn) - mInitialMouseLinkStation) / length : 0;
-        const double shown = link->mLinkApproach->mStreetNameRelStation + link->mNameMove.along;
-        mNewNameRelStation = std::clamp(shown + change, -0.5, 0.5);
+        mNewNameRelStation = std::clamp(link->mLinkApproach->mStreetNameRelStation + change, -0.5, 0.5);
         if (!link->FindNameCoords(mNewNameRelStation, place)) return;
     }
     DrawDragged(world, place.box);

@@ -1,5 +1,6 @@
 #include "DrawnNetwork.h"
 #include "PonMapFrm.h"
+#include "Wrapping.h"
 #include <atomic>
 #include <cstring>
 #include <mutex>
@@ -57,6 +58,12 @@ void ShiftPixels(QImage& picture, QPoint by) {
     }
 }
 
+void PaintWhatFits(const SIM_Scene& scene, const WorldInfo& world) {
+    try {
+        scene.PaintScene(world, *world.mWorldOutputHandle, RasterOp::Copy, NoColour);
+    } catch (const ArithmeticError&) {} // an item reaches beyond all pixels; the others were painted
+}
+
 } // namespace
 
 WorldInfo SceneWorld(const WorldInfo& world) {
@@ -97,7 +104,7 @@ void TMapWnd::PaintMap() {
 
     const QSize size = MapPanel1->mMapPanelImage.size();
     const PointInfo corner = MapPanel1->GetPoint();
-    const auto pixels = [scale](int distance) { return Round(distance * 4.0 / scale); };
+    const auto pixels = [&](int distance) { return Round(double(distance) * MapPanel1->Density() / scale); };
     const QPoint moved = painted.scale == scale && painted.picture.size() == size
                              ? QPoint(pixels(corner.x - painted.anchor.x), pixels(painted.anchor.y - corner.y)) - painted.moved
                              : QPoint(size.width(), size.height());
@@ -136,7 +143,8 @@ void TMapWnd::PaintNetwork(TMapPanel6& panel) {
         canvas.painter.setRenderHint(QPainter::Antialiasing);
         panel.mMapPanelImage.fill(QPainterDevice::ToColor(gNetworkTerrain.settings.colours[0][miBackground]));
         gNetworkTerrain.SetFarLayers(*mNetworkScene, IsFar(panel.GetScle() / 4.0));
-        mNetworkScene->PaintScene(SceneWorld(canvas.world), canvas.device, RasterOp::Copy, NoColour);
+        canvas.device.FadeFineLines();
+        PaintWhatFits(*mNetworkScene, SceneWorld(canvas.world));
     }
     panel.FinishDraw();
     panel.FInvalid = false;
@@ -177,25 +185,25 @@ void TMapWnd::PrepareBackgrounds(Backgrounds& read, const WorldInfo& world) {
                  [this](const std::string& text) { text.empty() ? Main.DoClearStatus() : Main.DoSetStatus(text, kBlue); });
 }
 
-// `corner`, counted from the anchor, is the painter's 0, 0. Whole units and whole pixels meet at every fourth pixel.
+// `corner`, counted from the anchor, is the painter's 0, 0. Whole units and whole pixels meet at every fourth pixel of the
+// window.
 void TMapWnd::PaintBackgrounds(QPainter& painter, QPoint corner, QSize size) const {
     if (!gNetworkTerrain.settings.bitmapVisible || Net().mNetBackObjList.Empty()) return;
-    const QPoint origin(corner.x() & ~3, corner.y() & ~3);
-    const int scale = painted.scale, left = painted.anchor.x + origin.x() / 4 * scale;
-    const int top = painted.anchor.y - origin.y() / 4 * scale;
+    const int density = MapPanel1->Density(), scale = painted.scale;
+    const QPoint origin(corner.x() - ModCycle(corner.x(), density), corner.y() - ModCycle(corner.y(), density));
+    const int left = painted.anchor.x + origin.x() / density * scale, top = painted.anchor.y - origin.y() / density * scale;
+    const int right = left + (size.width() / density + 2) * scale, bottom = top - (size.height() / density + 2) * scale;
     painter.save();
     painter.translate(origin - corner);
-    backgrounds.Paint(Net().mNetBackObjList,
-                      {left, top, left + (size.width() / 4 + 2) * scale, top - (size.height() / 4 + 2) * scale, 4, scale},
-                      painter);
+    backgrounds.Paint(Net().mNetBackObjList, {left, top, right, bottom, density, scale}, painter);
     painter.restore();
 }
 
 void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
     constexpr int pixelSize = 4;
-    // A wide line that runs just outside still shows. Even pixels lie on whole tenths of a unit at every scale, so that all
-    // bands round alike.
-    const auto margin = [](int place) { return 16 + std::abs(place % 2); };
+    // A wide line that runs just outside still shows. Every band begins on a whole unit, so that all of them round alike.
+    const int density = MapPanel1->Density();
+    const auto margin = [density](int place) { return 4 * density + ModCycle(place, density); };
     const QPoint margins(margin(band.left() + painted.moved.x()), margin(band.top() + painted.moved.y()));
     const auto bytesPerLine = painted.picture.bytesPerLine();
     QImage image(pixels + band.top() * bytesPerLine + band.left() * pixelSize, band.width(), band.height(), bytesPerLine,
@@ -208,22 +216,22 @@ void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
     const QPoint corner = drawn.topLeft() + painted.moved;
     PaintBackgrounds(painter, corner, drawn.size());
     QPainterDevice device(painter);
-    const double unitsPerPixel = painted.scale / 4.0;
+    device.FadeFineLines();
+    const double unitsPerPixel = double(painted.scale) / density;
     const double left = painted.anchor.x + corner.x() * unitsPerPixel, top = painted.anchor.y - corner.y() * unitsPerPixel;
     const WorldInfo world{Tenfold(left),
                           Tenfold(top),
                           Tenfold(left + drawn.width() * unitsPerPixel),
                           Tenfold(top - drawn.height() * unitsPerPixel),
-                          4,
+                          density,
                           painted.scale * 10,
                           &device,
                           0};
-    for (const SIM_Scene* scene : Scenes()) scene->PaintScene(world, device, RasterOp::Copy, NoColour);
+    for (const SIM_Scene* scene : Scenes()) PaintWhatFits(*scene, world);
 }
 
 // Painting measures the items of a scene that it meets for the first time; from then on several threads may paint it.
 void TMapWnd::MeasureScenes(PaintDevice& device) const {
     const int far = Tenfold(kWorldLimit);
-    for (const SIM_Scene* scene : Scenes())
-        scene->PaintScene({far, far, far, far, 1, 1, &device, 0}, device, RasterOp::Copy, NoColour);
+    for (const SIM_Scene* scene : Scenes()) PaintWhatFits(*scene, {far, far, far, far, 1, 1, &device, 0});
 }

@@ -38,13 +38,22 @@ TMapPanel6::TMapPanel6(QWidget* parent) : QWidget(parent) {
     });
 }
 
-void TMapPanel6::paintEvent(QPaintEvent* event) {
-    QPainter(this).drawImage(event->rect(), mMapPanelImage, event->rect());
+void TMapPanel6::paintEvent(QPaintEvent*) {
+    if (density != ScreenDensity()) QTimer::singleShot(0, this, [this] { FitPicture(); }); // moved to another screen
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, density != 4 * devicePixelRatioF());
+    painter.drawImage(QRectF(QPointF(), QSizeF(mMapPanelImage.size()) * 4 / density), mMapPanelImage);
 }
 
 void TMapPanel6::resizeEvent(QResizeEvent*) {
-    if (mMapPanelImage.size() == size() || size().isEmpty()) return;
-    mMapPanelImage = QImage(size(), QImage::Format_RGB32);
+    FitPicture();
+}
+
+void TMapPanel6::FitPicture() {
+    if (size().isEmpty() || (viewSize == size() && density == ScreenDensity())) return;
+    viewSize = size();
+    density = ScreenDensity();
+    mMapPanelImage = QImage((width() * density + 3) / 4, (height() * density + 3) / 4, QImage::Format_RGB32);
     mMapPanelImage.fill(Qt::white);
     SetScroll(0, 0, -1, false, false);
 }
@@ -52,7 +61,7 @@ void TMapPanel6::resizeEvent(QResizeEvent*) {
 // ---- mapping ----
 
 void TMapPanel6::SetWorldInfoToScreen(WorldInfo& world) const {
-    world.mWorldToOutputMul = 4;
+    world.mWorldToOutputMul = density;
     world.mWorldToOutputDiv = mMapPanelScale;
     world.mWorldLeft = ptScreen.x;
     world.mWorldTop = ptScreen.y;
@@ -167,8 +176,8 @@ void TMapPanel6::DoZoomScale(int scale) {
 void TMapPanel6::DoZoomWindow(const LineInfo& corners) {
     if (size().isEmpty()) return;
     StoreView();
-    const int64_t across = std::abs(int64_t{corners.x1} - corners.x2) * 4 / mMapPanelImage.width();
-    const int64_t up = std::abs(int64_t{corners.y1} - corners.y2) * 4 / mMapPanelImage.height();
+    const int64_t across = std::abs(int64_t{corners.x1} - corners.x2) * 4 / viewSize.width();
+    const int64_t up = std::abs(int64_t{corners.y1} - corners.y2) * 4 / viewSize.height();
     const int former = mMapPanelScale;
     ptScreen.x = static_cast<int>((int64_t{corners.x1} + corners.x2) / 2);
     ptScreen.y = static_cast<int>((int64_t{corners.y1} + corners.y2) / 2);
@@ -183,7 +192,7 @@ void TMapPanel6::ZoomAll() {
     StoreView();
     const double width = double(GridRect.r) - GridRect.L, height = double(GridRect.t) - GridRect.b;
     const int former = mMapPanelScale;
-    const double perPixel = std::max(width / mMapPanelImage.width(), height / mMapPanelImage.height());
+    const double perPixel = std::max(width / viewSize.width(), height / viewSize.height());
     mMapPanelScale = static_cast<int>(std::min(perPixel * 4, kLargestScale)) + 1;
     const PointInfo before = ptScreen;
     ptScreen.x = static_cast<int>((int64_t{GridRect.L} + GridRect.r) / 2) - ViewWidth() / 2;

@@ -43,13 +43,15 @@ enum eLineStat : uint8_t {
 // runs the mouse modes; its owner paints the map into the picture and is told through the events when to.
 //
 // World units are the network's; one pixel is scale / 4 of them. What moves with the mouse is drawn by inverting the
-// picture, so that drawing it again restores what was there.
+// picture, so that drawing it again restores what was there. The picture has the screen's own resolution, which may be
+// finer than the window's pixels: draw through MapCanvas or SetWorldInfoToScreen.
 class TMapPanel6 : public QWidget {
 public:
     explicit TMapPanel6(QWidget* parent = nullptr);
 
     // View
     int GetScle() const { return mMapPanelScale; }
+    int Density() const { return density; } // pixels of the picture for four of the window
     const PointInfo& GetPoint() const { return ptScreen; }
     void SetWorldInfoToScreen(WorldInfo& world) const; // all but the device, see MapCanvas
     PointInfo DPToLogPt(QPoint pixel) const;
@@ -101,10 +103,12 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:
-    int ViewWidth() const { return mMapPanelImage.width() * mMapPanelScale / 4; }
-    int ViewHeight() const { return mMapPanelImage.height() * mMapPanelScale / 4; }
+    int ViewWidth() const { return viewSize.width() * mMapPanelScale / 4; }
+    int ViewHeight() const { return viewSize.height() * mMapPanelScale / 4; }
     int XScrollInc() const { return std::max(ViewWidth(), 100); } // what a scroll by 100 percent moves
     int YScrollInc() const { return std::max(ViewHeight(), 100); }
+    int ScreenDensity() const { return std::max(qRound(4 * devicePixelRatioF()), 4); }
+    void FitPicture();
     void StoreView();
     void ZoomAroundCentre(int scale);
     void KeepNearRange();
@@ -117,6 +121,8 @@ private:
     void ReportLine() const;
     void ShowCursor();
 
+    QSize viewSize{1, 1}; // in the window's pixels
+    int density = 4;
     int mMapPanelScale = 0;
     PointInfo ptScreen;
     int PrevScale = 0; // 0: no former view

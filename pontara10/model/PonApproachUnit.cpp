@@ -55,6 +55,9 @@ void TCApproach::RepairValues() {
     limit(approach.CWWidth, 0, kLongest);
     for (int32_t& taper : approach.mTaper) limit(taper, 0, kLongest);
     for (PointInfo* point : {&approach.mBezierPoint1, &approach.mBezierPoint2}) LimitToWorld(*point);
+    const auto within = [](double value, double least, double most) { return value >= least && value <= most ? value : 0; };
+    approach.mStreetNameRelStation = within(approach.mStreetNameRelStation, -0.5, 0.5);
+    approach.mVolDiagramRelStation = within(approach.mVolDiagramRelStation, 0, 1);
 }
 
 void TCApproach::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) {

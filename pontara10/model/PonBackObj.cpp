@@ -261,7 +261,7 @@ void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& se
         if (isTile && tiles == MapTiles::Skip) continue;
         TBackObj object = ParseEntry(fields);
         object.mBackObjFilename = ResolveStoredPath(fields[File], folder);
-        if (object.mBackObjFilename.empty()) {
+        if (std::error_code ignored; !std::filesystem::is_regular_file(object.mBackObjFilename, ignored)) {
             log.Log("Back", "Background file " + fields[File] + " not found.");
             object.mBackObjFilename = ToDisplay(fields[File]);
             away.push_back(object);

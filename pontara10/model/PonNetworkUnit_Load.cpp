@@ -145,9 +145,67 @@ void TCNetwork::RepairNodes(RecordReader& reader) {
     mMaxNodeId = std::max(mMaxNodeId, highest);
 }
 
+namespace {
+
+// The node at which a street begins whose number at this end is spoilt: it still names this end.
+int FindSource(const TCNetwork& net, const TCNode& node, int slot) {
+    for (const auto& other : net.nodes)
+        for (int d = 1; other && other.get() != &node && d <= 9; ++d)
+            if (other->GetAdjacentNodeId(d) == node.mNodeId && other->GetReverseApproachId(d) == slot &&
+                node.FindApproachIdFromNode(other->mNodeId) == 0)
+                return other->mNodeId;
+    return 0;
+}
+
+// A number that no node has and no street asks for; 0 when there is none.
+int UnaskedNodeId(const TCNetwork& net) {
+    std::vector<bool> asked(kMaxNodeId + 1);
+    for (const auto& node : net.nodes)
+        for (int d = 1; node && d <= 9; ++d) asked[static_cast<std::size_t>(node->GetAdjacentNodeId(d))] = true;
+    for (int id = 1; id <= kMaxNodeId; ++id)
+        if (!asked[static_cast<std::size_t>(id)] && !net.NetNode(id)) return id;
+    return 0;
+}
+
+// Where the far node stood is lost with it; the leg still knows its length and, roughly, its direction.
+void GiveEnd(TCNode& node, int slot, int endId) {
+    TCApproach& leg = *node.GetApproach(slot);
+    const int east = (slot - 1) % 3 - 1, north = (slot - 1) / 3 - 1; // slots lie as on a keypad
+    const int shortest = 100 * node.GetNodeNet().MetricCoeff();
+    const double step = std::clamp(leg.InputApproachLinkDistance(), shortest, 500 * shortest) / std::hypot(east, north);
+    TCNode& end = node.GetNodeNet().Build(OT_NODE, endId);
+    end.mCNodePoint = {node.mCNodePoint.x + Round(east * step), node.mCNodePoint.y + Round(north * step), node.mCNodePoint.z};
+    LimitToWorld(end.mCNodePoint);
+    leg.mApproachIsCurved = false;
+    if (endId != leg.mAppSourceNodeId) node.ChangeAdjacentNode(leg.mAppSourceNodeId, endId);
+    end.AddApproachFromNode(node.mNodeId, 0, false);
+    end.GetApproach(end.FindApproachIdFromNode(node.mNodeId))->mApproachName = leg.mApproachName;
+}
+
+// A leg whose far node was lost keeps its lanes, volumes and phases, and with them its intersection stays what it was.
+void EndLooseLegs(TCNetwork& net, RecordReader& reader) {
+    std::vector<std::pair<TCNode*, int>> loose;
+    for (const auto& node : net.nodes)
+        for (int d = 1; node && d <= 9; ++d)
+            if (const int far = node->GetAdjacentNodeId(d);
+                far != 0 && !net.NetNode(far) && node->FindApproachIdFromNode(far) == d)
+                loose.emplace_back(node.get(), d);
+    for (const auto& [node, slot] : loose) {
+        const int far = node->GetAdjacentNodeId(slot);
+        reader.Drop("an end of the street from node " + std::to_string(far) + " to node " + std::to_string(node->mNodeId));
+        if (const int source = FindSource(net, *node, slot))
+            node->ChangeAdjacentNode(far, source);
+        else if (const int endId = net.NetNode(far) ? UnaskedNodeId(net) : far)
+            GiveEnd(*node, slot, endId);
+    }
+}
+
+} // namespace
+
 // A street has two ends. One without the other, or one that leads nowhere, would break whoever follows it.
 void TCNetwork::RepairLinks(RecordReader& reader) {
     constexpr int kMostLegs = 8;
+    EndLooseLegs(*this, reader);
     for (const auto& node : nodes)
         for (int d = 1; node && d <= 9; ++d) {
             const int id = node->mNodeId, far = node->GetAdjacentNodeId(d);
@@ -161,6 +219,10 @@ void TCNetwork::RepairLinks(RecordReader& reader) {
             else
                 node->RemoveApproach(d);
         }
+    // An intersection of no kind has no results of its own to give.
+    for (int id = 1; id <= mMaxNodeId; ++id)
+        if (const TCNode* node = NetNode(id); node && node->IsIntersection() && !node->IsSignal() && !node->IsUnsig())
+            Rebuild(node->NumberOfNotNilApproaches() < 3 ? OT_NODE : OT_UNSIG, id);
 }
 
 // ---- older versions ----

@@ -4,6 +4,7 @@
 #include "NumberTexts.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
+#include "SafeFileWriter.h"
 #include <algorithm>
 #include <limits>
 
@@ -221,5 +222,10 @@ IniFile TCNetwork::CreateNetIniFileObject() const {
 }
 
 IniFile TCNetwork::NetDefaultsIniFile() {
-    return IniFile(ProgramDataPath("defaults.sim"));
+    const std::filesystem::path own = ProgramDataPath("defaults.sim");
+    std::error_code ignored; // where the program's folder can't be written, the user's copy begins as the one that came with it
+    if (!std::filesystem::exists(own, ignored))
+        if (const std::string shipped = ReadWholeFile(ProgramFolder() / "defaults.sim"); !shipped.empty())
+            ReplaceFile(own, shipped);
+    return IniFile(own);
 }

@@ -16,19 +16,41 @@ void DrawnNetwork::LoadSettings() {
 
 void DrawnNetwork::NoteChanges() {
     const NetworkChangeEnumsSet changes = network.mNetworkChangedFlags;
-    if (changes.Has(NET_CHANGED_NEW_OR_OLD)) LoadSettings();
+    if (changes.Has(NET_CHANGED_NEW_OR_OLD)) {
+        LoadSettings();
+        terrain.ForgetReports();
+    }
+    if (!terrain.leftOut.empty()) isStale = true;
     if (changes.HasAny({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_NET_SETTINGS, NET_CHANGED_UNITS})) isStale = true;
     terrain.NoteNodeChanges();
     isBehind = true;
 }
 
 SIM_NetworkTerrain& DrawnNetwork::Terrain() {
-    if (isStale) {
-        terrain.MakeTerrainFromNetwork(false);
-        ++timesBuilt;
-    } else if (isBehind) {
-        terrain.MakePartialNetwork();
-    }
+    if (isStale || (isBehind && !CatchUp())) Build();
     isStale = isBehind = false;
     return terrain;
+}
+
+bool DrawnNetwork::CatchUp() {
+    isStale = true; // should it break off
+    try {
+        terrain.MakePartialNetwork();
+        return true;
+    } catch (const ArithmeticError&) { return false; }
+}
+
+void DrawnNetwork::Build() {
+    ++timesBuilt;
+    terrain.leftOut.clear();
+    for (;;) {
+        try {
+            return terrain.MakeTerrainFromNetwork(false);
+        } catch (const UndrawableNodes& problem) {
+            for (const int node : problem.nodes) {
+                terrain.leftOut.insert(node);
+                terrain.ReportUndrawable(node, problem);
+            }
+        }
+    }
 }

@@ -8,6 +8,7 @@ class TCalcNetwork;
 // and map, analyses, reports and traffic impact share it. It needs no window: it notes what each transaction changes and
 // catches up when it is asked.
 //
+// A node whose values give no drawing is logged and left out, with the links that lead to it, until an edit mends it.
 // A drawn node or link lives until the next question after an edit: keep ids, not pointers.
 class DrawnNetwork {
 public:
@@ -24,6 +25,8 @@ public:
 
 private:
     void LoadSettings();
+    bool CatchUp();
+    void Build();
 
     TCalcNetwork& network;
     SIM_NetworkTerrain terrain;

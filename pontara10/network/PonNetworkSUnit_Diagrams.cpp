@@ -1,4 +1,5 @@
 // What the map writes beside nodes and links: the labels of one kind of information, and the volume diagrams under a point.
+#include "DrawnNetwork.h"
 #include "IntegerGeometry.h"
 #include "NumberTexts.h"
 #include "PonNetworkSUnit.h"
@@ -154,8 +155,11 @@ void TSNetwork::AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef 
 void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef style) {
     const eGridInfo kind = static_cast<eGridInfo>(mMapNodeInfoType);
     const auto forNodes = [this](auto&& label) {
-        for (int id = 1; id <= mMaxNodeId; ++id)
-            if (TCNode* node = NetNode(id)) label(*node);
+        for (int id = 1; id <= mMaxNodeId; ++id) {
+            try {
+                if (TCNode* node = NetNode(id)) label(*node);
+            } catch (const ArithmeticError& problem) { Drawn().AsLastDrawn().ReportUndrawable(id, problem); }
+        }
     };
     switch (kind) {
     case giVolBal:

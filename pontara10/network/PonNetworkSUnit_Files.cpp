@@ -39,12 +39,17 @@ bool IsDataFile(const fs::path& file) {
     return SameText(file.extension().string(), ".csv");
 }
 
-// Hears what is said while a network is read that nobody sees yet.
-class ReadingHost : public IEditorHost {
+// Passes on what a network has to say that nobody sees: one that is being read, or a part that is being saved.
+class RelayHost : public IEditorHost {
 public:
-    explicit ReadingHost(IEditorHost& shown) : editor(shown) {}
+    explicit RelayHost(IEditorHost& shown) : editor(shown) {}
     void Log(const std::string& category, const std::string& text) override { editor.Log(category, text); }
     void Warn(const std::string& text) override { editor.Warn(text); }
+    bool Ask(const std::string& key, const std::string& text) override { return editor.Ask(key, text); }
+    Compatibility AskCompatibility(const std::string& title, const std::string& text) override {
+        return editor.AskCompatibility(title, text);
+    }
+    void PrintPedestrianReports() override { editor.PrintPedestrianReports(); }
 
 private:
     IEditorHost& editor;
@@ -55,7 +60,7 @@ private:
 // The data file is read into a network of its own, so that one that can't be read changes nothing.
 TCNetwork::LoadResult TSNetwork::LoadDataFile(const fs::path& file) {
     constexpr int kVersionWithoutNumber = 7;
-    ReadingHost host(Editor());
+    RelayHost host(Editor());
     TSNetwork read(host);
     read.ClearUpdate();
     read.mKTDFVersion = kVersionWithoutNumber;
@@ -117,13 +122,17 @@ TSNetwork::OpenResult TSNetwork::OpenFile(const fs::path& file, bool readOnly) {
     AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
     AddToNetworkCurChanges(NET_DONT_SET_DIRTY);
     mOpenedDamaged = result == LoadResult::Damaged;
-    trans.end(efInUndo);
+    std::exception_ptr notShown;
+    try {
+        trans.end(efInUndo);
+    } catch (...) { notShown = std::current_exception(); } // nothing of the former network may stay for that
     mNetworkIsChanged = false;
     if (IsLoaded()) {
         ClearAutoSave();
         undoMang.Clear();
         Editor().FileOpened(file, readOnly);
     }
+    if (notShown) std::rethrow_exception(notShown);
     return mOpenedDamaged ? OpenResult::OpenedDamaged : OpenResult::Opened;
 }
 
@@ -155,9 +164,11 @@ void TSNetwork::WriteTIAVolumeStructure(bool studied) {
 // ---- saving ----
 
 // Replacing a file that somebody works on would cost one of the two his work.
-static bool IsInUse(const fs::path& file) {
+static bool RefuseWhenInUse(INetworkHost& host, const fs::path& file) {
     FileLock probe;
-    return ::access(file.c_str(), W_OK) == 0 && !probe.TryLock(file);
+    if (::access(file.c_str(), W_OK) != 0 || probe.TryLock(file)) return false;
+    host.Warn("File '" + FromDisplay(file.string()) + "' could not be opened or created.\nAnother program is using it.");
+    return true;
 }
 
 void TSNetwork::SaveDataFile(const fs::path& file) {
@@ -183,8 +194,7 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
             "This file was damaged when it was opened. What could not be read is missing.\nDo you want to replace it?"))
         return false;
     SDWClose();
-    if (IsInUse(file)) {
-        Host().Warn("File '" + FromDisplay(file.string()) + "' could not be opened or created.\nAnother program is using it.");
+    if (RefuseWhenInUse(Host(), file)) {
         if (wasLocked) SDWOpen();
         return false;
     }
@@ -201,7 +211,9 @@ bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFo
 
 bool TSNetwork::SavePartFile(const fs::path& file, const TIntegerValuesList& selected, FileFormat format) {
     const auto isSelected = [&](int id) { return selected.IntegerValueListIndex(id) >= 0; };
-    TCNetwork part(Classes());
+    if (RefuseWhenInUse(Host(), file)) return false;
+    RelayHost host(Editor());
+    TCNetwork part(Classes(), host);
     part.Assign(*this);
     const int highest = part.mMaxNodeId;
     for (int id = 1; id <= highest; ++id) {

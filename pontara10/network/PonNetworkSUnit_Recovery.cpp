@@ -59,8 +59,12 @@ bool TSNetwork::HoldRecoverySlot() {
 std::vector<fs::path> TSNetwork::RecoveryPaths() const {
     const fs::path former = CopyOf(mRecoverySlot);
     const auto isFree = [&former](const fs::path& name) {
-        std::error_code ignored;
-        return name == former || !fs::exists(name, ignored);
+        const auto canTake = [own = name == former](const fs::path& file) {
+            std::error_code ignored;
+            const fs::file_status found = fs::symlink_status(file, ignored); // a link would lead the copy into another file
+            return !fs::exists(found) || (own && fs::is_regular_file(found));
+        };
+        return canTake(name) && canTake(SideSettingsPath(name));
     };
     std::vector<fs::path> paths;
     if (SDWIsLocked()) {
@@ -79,7 +83,8 @@ bool TSNetwork::SaveRecoveryCopy(const fs::path& copy) {
     if (!SaveFile(copy, SaveMode::Recovery)) return false;
     // With all that the simulation and the map keep beside the network
     std::error_code ignored;
-    fs::copy_file(SideSettingsPath(NetworkFileName), SideSettingsPath(copy), fs::copy_options::overwrite_existing, ignored);
+    fs::remove(SideSettingsPath(copy), ignored);
+    fs::copy_file(SideSettingsPath(NetworkFileName), SideSettingsPath(copy), ignored);
     SaveSideSettings(copy);
     return true;
 }

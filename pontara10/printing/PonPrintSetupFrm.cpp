@@ -115,7 +115,9 @@ void TPrintingSetup::BuildButtons(QGridLayout& page) {
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(Button("Print Set&up", "Printer, paper and orientation", [this] { PrintSetup1_Click(); }));
     buttons->addStretch();
-    buttons->addWidget(Button("Preview", "See the page before it is printed", [this] { done(mrYes); }));
+    auto* preview = Button("Preview", "See the page before it is printed", [this] { done(mrYes); });
+    buttons->addWidget(preview);
+    preview->hide(); // windows are printed without one
     auto* print = Button("&Print", "Print with these settings", [this] { done(mrOk); });
     print->setDefault(true);
     buttons->addWidget(print);

@@ -21,6 +21,7 @@ double BearingOf(const PointInfo& centre, const PointInfo& point) {
 TCircle::TCircle(SIM_NetworkTerrain& terrain, int node) : TUnsig(terrain, node, DrawnKind::Circle) {
     mInsideRadius = MulChk(mTCNode->mCircleInsideRadius, 10);
     mOutsideRadius = MulChk(mTCNode->mCircleOutsideRadius, 10);
+    if (mOutsideRadius <= 0) throw RangeError("the roundabout has no outside radius");
     mCircleLanesNumber = std::clamp(mTCNode->mCircleLanesNumber, 1, 3);
     mCircleLaneWidth = (mOutsideRadius - mInsideRadius) / mCircleLanesNumber;
     speedLimit = MulDiv(mTCNode->circspeed, terrain.NetIsMetric() ? 100000 : 52800, 3600);

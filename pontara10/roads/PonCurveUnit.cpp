@@ -20,11 +20,10 @@ void TCurvedLink::SetMedian3() {
 
 void TCurvedLink::SetCrosswalk() {
     TLink::SetCrosswalk();
-    // The handles are the user's, but no shorter than two turns of a wheel: the street leaves its ends straight.
-    const int setback = mDownRTIToNodeDist, straight = setback + 2 * Terrain().Sizes().TurnCurveSize;
+    const int setback = mDownRTIToNodeDist; // the handles stay the user's
     const LineInfo back = LineBetween(mDraftBaseBezier[3], mDraftBaseBezier[2]);
     mBezPts[3] = StationToPoint(back, {setback, 0});
-    mBezPts[2] = StationToPoint(back, {std::max(back.length, straight), 0});
+    mBezPts[2] = StationToPoint(back, {back.length, 0});
 
     const auto log = [this](const std::string& text) { Terrain().GetNet().Host().Log("Set Geometry", text); };
     TLink* reverse = GetReverseLink();
@@ -38,7 +37,7 @@ void TCurvedLink::SetCrosswalk() {
     const LineInfo out = LineBetween(other.mDraftBaseBezier[0], other.mDraftBaseBezier[1]);
     other.mBezPts[0] = StationToPoint(out, {setback, 0});
     other.mBezPts[0].z = out.z1;
-    other.mBezPts[1] = StationToPoint(out, {std::max(out.length, straight), 0});
+    other.mBezPts[1] = StationToPoint(out, {out.length, 0});
 }
 
 void TCurvedLink::CalcInternalDist() {

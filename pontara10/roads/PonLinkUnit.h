@@ -109,13 +109,6 @@ public:
         std::array<PointInfo, 4> box;
     };
     bool FindNameCoords(double relStation, NamePlace& place) const; // -1 takes the stored station
-    struct NameMove { // how far the name gives way to others while the user has not placed it
-        double along = 0;
-        bool across = false; // to the other side of the street
-        bool operator==(const NameMove&) const = default;
-    } mNameMove;
-    bool mNameHasRoom = true;
-    std::array<PointInfo, 4> mNameBox{}; // where it was placed last
     bool ShowsName(int z) const;
     LineInfo FindVolDiagramLineInfo(double relStation, bool& reversed) const;
 

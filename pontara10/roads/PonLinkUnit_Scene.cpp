@@ -288,8 +288,8 @@ bool TLink::FindNameCoords(double relStation, NamePlace& place) const {
         }
     }
     const bool given = relStation >= -0.5 && relStation <= 0.5;
-    const double station = given ? relStation : mLinkApproach->mStreetNameRelStation + mNameMove.along;
-    const bool over = (mLinkApproach->mStreetNameOverLink != 0) != (!given && mNameMove.across);
+    const double station = given ? relStation : mLinkApproach->mStreetNameRelStation;
+    const bool over = mLinkApproach->mStreetNameOverLink != 0;
     const LineInfo line = GetPointLineInfo(station + 0.5);
     place.angle = ModCycle(-LineAngleDeg(line) - 90, 360);
     place.reversed = place.angle >= 91 && place.angle <= 269;
@@ -310,7 +310,7 @@ bool TLink::FindNameCoords(double relStation, NamePlace& place) const {
 void TLink::AddStreetNameToScene(SIM_Scene& scene) {
     const SIM_NetworkTerrain& terrain = Terrain();
     NamePlace place;
-    if (!mNameHasRoom || !FindNameCoords(-1, place)) return;
+    if (!FindNameCoords(-1, place)) return;
     if (terrain.settings.visible[miBackground])
         scene.AddBackgroundPolygon(terrain.mLayers[miBackground], LayerColour, place.box, 4);
     scene.AddText(terrain.mLayers[miStreetNames], terrain.mStreetNameTextStyle, LayerColour, place.point, place.angle, place.name,

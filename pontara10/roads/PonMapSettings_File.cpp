@@ -7,6 +7,7 @@ namespace {
 
 constexpr const char* kSection = "QLMap60";
 constexpr int kNoColour = -99;
+constexpr int kLargestSize = 30000; // beyond all that the map settings offer
 
 std::string Key(const char* name, int number) {
     return name + std::to_string(number);
@@ -54,7 +55,8 @@ void MapSettings::Read(const IniFile& file, bool metric) {
     anchorPoint = {coordinate("BingAnchorX", kNoPoint), coordinate("BingAnchorY", kNoPoint)};
     for (int i = 0; i < miCount; ++i) {
         visible[i] = file.ReadBool(kSection, Key("Shown", i), visible[i]);
-        integer(SizeKey(i, metric), sizes[i]);
+        const int size = file.ReadInteger(kSection, SizeKey(i, metric), sizes[i]);
+        if (size >= 0 && size <= kLargestSize) sizes[i] = size;
     }
     ForEachColour(*this, [&](const std::string& key, Colour& colour) {
         const int stored = file.ReadInteger(kSection, key, kNoColour);

@@ -9,9 +9,30 @@ SIM_NetworkTerrain::SIM_NetworkTerrain(TCNetwork& network)
 
 SIM_NetworkTerrain::~SIM_NetworkTerrain() = default;
 
+// A step that fails is still taken for all other nodes, so that one build finds all who fail at it.
+template <typename Step> void SIM_NetworkTerrain::ForEachStored(Step step) const {
+    std::vector<int> failed;
+    std::string why;
+    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id) {
+        try {
+            if (TCNode* node = mNetwork->NetNode(id)) step(*node);
+        } catch (const ArithmeticError& problem) {
+            failed.push_back(id);
+            why = problem.Message;
+        }
+    }
+    if (!failed.empty()) throw UndrawableNodes(why, std::move(failed));
+}
+
 template <typename Step> void SIM_NetworkTerrain::ForEachDrawn(Step step) const {
-    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id)
-        if (TNode* node = mNodes[id].get()) step(*node);
+    ForEachStored([&](const TCNode& stored) {
+        if (TNode* node = mNodes[stored.mNodeId].get()) step(*node);
+    });
+}
+
+void SIM_NetworkTerrain::ReportUndrawable(int node, const std::exception& problem) {
+    if (mReported.insert(node).second)
+        mNetwork->Host().Log("Map", "Node #" + std::to_string(node) + " could not be drawn: " + problem.what());
 }
 
 namespace {
@@ -58,8 +79,9 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     bool changed = false;
     mElevationsList.AddIntegerValueToSortedList(kNoElevation, changed);
     FitAllBays(*mNetwork);
-    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id)
-        if (const TCNode* node = mNetwork->NetNode(id)) mNodes[id] = MakeDrawnNode(*node);
+    ForEachStored([this](const TCNode& node) {
+        if (!leftOut.contains(node.mNodeId)) mNodes[node.mNodeId] = MakeDrawnNode(node);
+    });
 
     FindLowest();
     ForEachDrawn([](TNode& node) { node.AddElevation(); });
@@ -284,10 +306,11 @@ void SIM_NetworkTerrain::ClearLayers() {
 
 void SIM_NetworkTerrain::MakeNetworkScene(SIM_Scene& scene, bool print) {
     SetupLayers(scene, print);
-    if (!print) ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; }); // on paper names stay where the screen has them
+    if (!print)
+        ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; }); // on paper diagrams stay where the screen has them
     if (hooks) hooks->PrepareDiagrams(*mNetwork);
-    PlaceStreetNames();
     for (const int elevation : mElevationsList) MakeNetworkSceneAtElevation(scene, elevation, print);
+    MarkLeftOut(scene);
     ClearLayers();
     NoteSceneCentre(scene);
 }
@@ -301,31 +324,44 @@ void SIM_NetworkTerrain::UpdateNetworkScene(PartedScene& scene) {
         ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = true; });
     }
     if (hooks) hooks->PrepareDiagrams(*mNetwork);
-    PlaceStreetNames();
     for (const int elevation : mElevationsList)
         for (const bool back : {true, false})
             if (!back || HasSurfaces(false))
                 ForEachDrawn([&](TNode& node) {
                     if (node.mNeedsRedrawing)
-                        scene.DrawPart({elevation, !back, node.mNodeId}, [&] { node.AddNodeToScene(scene, back, elevation); });
+                        scene.DrawPart({elevation, !back, node.mNodeId}, [&] { DrawNode(node, scene, back, elevation); });
                 });
     ForEachDrawn([](TNode& node) { node.mNeedsRedrawing = false; });
+    if (!leftOut.empty()) scene.DrawPart({kNoElevation, true, 0}, [&] { MarkLeftOut(scene); });
     ClearLayers();
     NoteSceneCentre(scene);
 }
 
-// The one that is drawn first keeps its place. A name that moves has its node drawn again.
-void SIM_NetworkTerrain::PlaceStreetNames() {
-    if (!hooks) return;
-    for (const int elevation : mElevationsList)
-        ForEachDrawn([&](TNode& node) {
-            for (const auto& link : node.mNodeLinks) {
-                if (!link || !link->ShowsName(elevation)) continue;
-                const auto before = std::pair(link->mNameHasRoom, link->mNameMove);
-                link->mNameHasRoom = hooks->FindRoomForName(*link);
-                if (std::pair(link->mNameHasRoom, link->mNameMove) != before) node.mNeedsRedrawing = true;
-            }
-        });
+void SIM_NetworkTerrain::DrawNode(TNode& node, SIM_Scene& scene, bool back, int elevation) {
+    try {
+        node.AddNodeToScene(scene, back, elevation);
+    } catch (const ArithmeticError& problem) { ReportUndrawable(node.mNodeId, problem); }
+}
+
+// A red square on bare lines: enough to find the node, select it and mend it.
+void SIM_NetworkTerrain::MarkLeftOut(SIM_Scene& scene) const {
+    constexpr Colour kRed = 0x3030D0;
+    const auto place = [](const TCNode& node) {
+        const auto drawn = [](int value) { return std::clamp(value, -kWorldLimit, kWorldLimit) * 10; };
+        return PointInfo{drawn(node.mCNodePoint.x), drawn(node.mCNodePoint.y), 0};
+    };
+    const int r = 300 * adjust;
+    for (const int id : leftOut) {
+        const TCNode* node = mNetwork->NetNode(id);
+        if (!node) continue;
+        const PointInfo at = place(*node);
+        for (int d = 1; d <= 9; ++d)
+            if (const TCNode* neighbour = mNetwork->NetNode(node->GetAdjacentNodeId(d)))
+                scene.AddLine(mLayers[miTraveledWay], kRed, 0, at, place(*neighbour));
+        const std::array<PointInfo, 4> square{
+            {{at.x - r, at.y - r}, {at.x + r, at.y - r}, {at.x + r, at.y + r}, {at.x - r, at.y + r}}};
+        scene.AddPolygon(mLayers[miTraveledWay], kRed, square, 4);
+    }
 }
 
 void SIM_NetworkTerrain::NoteSceneCentre(const SIM_Scene& scene) {
@@ -335,8 +371,8 @@ void SIM_NetworkTerrain::NoteSceneCentre(const SIM_Scene& scene) {
 }
 
 void SIM_NetworkTerrain::MakeNetworkSceneAtElevation(SIM_Scene& scene, int elevation, bool print) {
-    if (HasSurfaces(print)) ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, true, elevation); });
-    ForEachDrawn([&](TNode& node) { node.AddNodeToScene(scene, false, elevation); });
+    if (HasSurfaces(print)) ForEachDrawn([&](TNode& node) { DrawNode(node, scene, true, elevation); });
+    ForEachDrawn([&](TNode& node) { DrawNode(node, scene, false, elevation); });
 }
 
 bool SIM_NetworkTerrain::HasSurfaces(bool print) const {

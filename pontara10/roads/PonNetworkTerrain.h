@@ -7,6 +7,7 @@
 #include "UnitDependentSizes.h"
 #include <map>
 #include <memory>
+#include <set>
 
 class TNode;
 class TLink;
@@ -14,6 +15,14 @@ class TSignalController;
 class TSignalized;
 
 constexpr int kNoElevation = -600000; // of what is not raised above anything
+
+// A build broke off, since the values of these nodes give no drawing. The drawn network is of no use until it is built again,
+// with them mended or left out.
+class UndrawableNodes : public ArithmeticError {
+public:
+    UndrawableNodes(const std::string& why, std::vector<int> ids) : ArithmeticError(why), nodes(std::move(ids)) {}
+    std::vector<int> nodes;
+};
 
 // What the drawn network asks of those who build on it. The editor's map and the simulation install their own.
 class ITerrainHooks {
@@ -23,7 +32,6 @@ public:
     virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; } // none: the editor's
     virtual void PrepareDiagrams(TCNetwork&) {} // of the nodes that are about to be drawn
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
-    virtual bool FindRoomForName(TLink&) { return true; } // may set the link's mNameMove; false leaves the name out
 };
 
 // The drawn network: a drawn node for every stored one, with its streets, lanes and paths. World units are ten times the
@@ -41,11 +49,14 @@ public:
     const UnitDependentSizes& Sizes() const { return SizesFor(NetIsMetric()); }
     TNode* DrawnNode(int id) const { return id >= 1 && id <= kMaxNodeId ? mNodes[id].get() : nullptr; }
 
-    // Building: each step finishes for all nodes before the next begins.
+    // Building: each step finishes for all nodes before the next begins. Throws UndrawableNodes.
     void MakeTerrainFromNetwork(bool checkErrors);
     void MakePartialNetwork(); // what the open transaction's changes touch, and those noted since the last build
     void NoteNodeChanges();    // keeps the change flags that stand now for a later partial build
     void UpdateReferences(int node);
+    std::set<int> leftOut; // of a whole build, with their streets; the scenes mark where they are
+    void ReportUndrawable(int node, const std::exception& problem); // in the log, once for each node
+    void ForgetReports() { mReported.clear(); }
 
     // How the map looks and what it keeps beside the network's file
     void LoadMapSettingsFromINI(bool bDefault); // of the network, or the program-wide defaults
@@ -107,12 +118,15 @@ private:
     void Redraw(int node);
     void MarkForRedrawing();
     void FindLayers(const SIM_Scene& scene);
-    void PlaceStreetNames();
     bool HasSurfaces(bool print) const;
     void NoteSceneCentre(const SIM_Scene& scene);
     template <typename Step> void ForEachDrawn(Step step) const;
+    template <typename Step> void ForEachStored(Step step) const;
+    void DrawNode(TNode& node, SIM_Scene& scene, bool back, int elevation);
+    void MarkLeftOut(SIM_Scene& scene) const;
 
     TCNetwork* mNetwork;
+    std::set<int> mReported;
     std::vector<ChangeEnumsSet> mNotedChanges; // by node
     int32_t mNetworkTime = 0;
     int32_t mLowest = kNoElevation; // of all drawn nodes and links

@@ -30,6 +30,7 @@ TNode::TNode(SIM_NetworkTerrain& terrain, int node, DrawnKind drawnKind)
     for (int d = 1; d <= 9; ++d) {
         TCApproach* approach = mTCNode->GetApproach(d);
         if (!approach || !terrain.GetNet().NetNode(approach->mAppSourceNodeId)) continue;
+        if (terrain.leftOut.contains(approach->mAppSourceNodeId)) continue;
         TCApproach* reverse = approach->ReverseApp();
         bool curved = approach->mApproachIsCurved;
         if (reverse && curved != (reverse->mApproachIsCurved != 0)) {
@@ -310,9 +311,11 @@ void TNode::AddNodeToScene(SIM_Scene& scene, bool back, int z) {
 void TNode::AddLinksToScene(SIM_Scene& scene, bool back, int z) {
     for (const auto& link : mNodeLinks) {
         if (!link || link->mLinkApproach->GetApproachFlag(AF_HIDE_LINK)) continue;
-        link->AddLinkToScene(scene, back, z);
-        link->AddLinkDetailsToScene(scene, back, z);
-        if (!back && z == mNodeElevation) link->DrawLinkSigns(scene);
+        try {
+            link->AddLinkToScene(scene, back, z);
+            link->AddLinkDetailsToScene(scene, back, z);
+            if (!back && z == mNodeElevation) link->DrawLinkSigns(scene);
+        } catch (const ArithmeticError& problem) { mTerrain.ReportUndrawable(mNodeId, problem); } // the other legs are drawn
     }
 }
 

@@ -33,7 +33,8 @@ void TNode::CalcAnglePoints() {
             link->mLinkExitToNode = link->mDownRTIToNodeDist = 0;
             legs.push_back(d);
         }
-    if (legs.empty()) mTerrain.GetNet().Host().Log("Error", "Node #" + std::to_string(mNodeId) + " has no links");
+    if (mTCNode->NumberOfNotNilApproaches() == 0)
+        mTerrain.GetNet().Host().Log("Error", "Node #" + std::to_string(mNodeId) + " has no links");
     for (std::size_t i = 0; i < legs.size(); ++i) Chamfer(legs[i], legs[(i + 1) % legs.size()]);
 }
 
@@ -41,7 +42,7 @@ void TNode::CheckRTIslands() {
     std::vector<int> legs;
     for (const int d : {1, 2, 3, 6, 9, 8, 7, 4})
         if (GetLink(d)) legs.push_back(d);
-    if (legs.empty())
+    if (mTCNode->NumberOfNotNilApproaches() == 0)
         mTerrain.GetNet().Host().Log("TNode.CheckRTIslands Error", "Node #" + std::to_string(mNodeId) + " has no links");
     for (std::size_t i = 0; i < legs.size(); ++i) UpdateRTIsland(legs[i], legs[(i + 1) % legs.size()]);
 }

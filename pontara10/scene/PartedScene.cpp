@@ -38,4 +38,5 @@ void PartedScene::PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp ro
     canvas.SetROP2(rop, bkErase);
     for (const Part& part : parts) part.background.Paint(canvas);
     for (const Part& part : parts) part.items.Paint(canvas);
+    canvas.ThrowFailure();
 }

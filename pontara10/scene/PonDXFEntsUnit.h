@@ -336,9 +336,8 @@ public:
     DString strName;
     PointInfo ptInsert; // the point of the block that lands on an insert's
     SIM_List entList;
-    RectInfo riExtents;                                    // over its visible items
-    bool isDefined = false;                                // else an insert named it before its definition came
-    mutable bool isBeingDrawn = false, isReported = false; // a block that holds itself is drawn once
+    RectInfo riExtents;     // over its visible items
+    bool isDefined = false; // else an insert named it before its definition came
 
 private:
     void MoveToInsertPoint();

@@ -1,41 +1,62 @@
 #include "ActivityLog.h"
 #include "PonCanvasUnit.h"
 #include "PonDXFUnit.h"
+#include "Wrapping.h"
 #include <cstdlib>
+#include <map>
+#include <set>
 
 namespace {
 
 constexpr int deepestInsert = 64; // blocks within blocks
 
-// Blocks may hold inserts of each other, and a faulty file lets one hold itself.
-class BlockUse {
+constexpr int64_t mostItems = 5'000'000; // that all inserts of a drawing may come to
+
+// Counts what inserts draw, and takes the block from those that would never end: a faulty file lets a block hold itself,
+// and ten inserts on each of a few levels are more than anybody can wait for.
+class InsertLimits {
 public:
-    BlockUse(const DBlock& block, const DTranslator& translator)
-        : block(block), allowed(!block.isBeingDrawn && translator.Depth() <= deepestInsert) {
-        if (allowed) {
-            block.isBeingDrawn = true;
-        } else if (!block.isReported) {
-            block.isReported = true;
-            AddToActivityLog("DXF", "Block \"" + std::string(block.GetName()) + "\" contains itself");
+    int64_t Count(const SIM_List& items, int depth) {
+        int64_t total = 0;
+        for (SIM_SceneListItem& item : Each<SIM_SceneListItem>(items)) {
+            ++total;
+            auto* insert = item.GetEntType() == 'i' ? static_cast<DInsert*>(&item) : nullptr;
+            if (!insert || !insert->pBlock) continue;
+            const DBlock& block = *insert->pBlock;
+            const auto [known, isNew] = counts.try_emplace(&block, kBeingCounted);
+            if (isNew) known->second = depth < deepestInsert ? Count(block.entList, depth + 1) : kTooMany;
+            const int64_t count = known->second;
+            if (count == kBeingCounted)
+                LeaveOut(*insert, "contains itself");
+            else if (depth == 0 && total + count > mostItems)
+                LeaveOut(*insert, "has too many items");
+            else
+                total = std::min(total + count, kTooMany);
         }
+        return total;
     }
-    ~BlockUse() {
-        if (allowed) block.isBeingDrawn = false;
-    }
-    BlockUse(const BlockUse&) = delete;
-    BlockUse& operator=(const BlockUse&) = delete;
-    explicit operator bool() const { return allowed; }
 
 private:
-    const DBlock& block;
-    const bool allowed;
+    void LeaveOut(DInsert& insert, const char* why) {
+        if (reported.insert(insert.pBlock).second)
+            AddToActivityLog("DXF", "Block \"" + std::string(insert.pBlock->GetName()) + "\" " + why);
+        insert.pBlock = nullptr;
+    }
+
+    static constexpr int64_t kBeingCounted = -1, kTooMany = mostItems + 1;
+    std::map<const DBlock*, int64_t> counts;
+    std::set<const DBlock*> reported;
 };
 
 } // namespace
 
+void SIM_Scene::LimitInserts() {
+    InsertLimits().Count(mSceneItemsList, 0);
+}
+
 DTranslator::DTranslator(int a_nScale100, const PointInfo& a_rPt, int a_nAngle, const DTranslator* a_pTransNext)
-    : nScale100(a_nScale100), ptOffset(a_rPt), nAngle(a_nAngle), pTransNext(a_pTransNext) {
-    if (nAngle <= 0) return;
+    : nScale100(a_nScale100), ptOffset(a_rPt), nAngle(ModCycle(a_nAngle, 360)), pTransNext(a_pTransNext) {
+    if (nAngle == 0) return;
     nCos10000 = CosDeg(nAngle);
     nSin10000 = SinDeg(nAngle);
 }
@@ -103,8 +124,7 @@ bool DInsert::PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const {
 
 void DInsert::PaintBlock(SIM_Canvas& canv, const DTranslator* outer) const {
     const DTranslator translator(nScale100, ptInsert, nAngle, outer);
-    const BlockUse use(*pBlock, translator);
-    if (!use) return;
+    if (translator.Depth() > deepestInsert) return;
     for (const SIM_SceneListItem& item : Each<SIM_SceneListItem>(pBlock->entList))
         if (item.IsVisible()) item.PaintTrans(canv, translator);
 }

@@ -108,6 +108,7 @@ void SIM_Scene::PaintScene(const WorldInfo& wi, PaintDevice& tcan, RasterOp rop,
     canvas.SetROP2(rop, bkErase);
     backgroundStretches.Paint(mSceneBackgroundList, canvas);
     itemStretches.Paint(mSceneItemsList, canvas);
+    canvas.ThrowFailure();
 }
 
 void SceneStretches::Paint(const SIM_List& list, SIM_Canvas& canvas) {
@@ -115,8 +116,11 @@ void SceneStretches::Paint(const SIM_List& list, SIM_Canvas& canvas) {
     for (const Stretch& stretch : stretches) {
         if (!canvas.IsVisible(std::array{stretch.box.p1, stretch.box.p2})) continue;
         const auto* item = static_cast<const SIM_SceneListItem*>(stretch.first);
-        for (int i = 0; i < stretch.count; ++i, item = static_cast<const SIM_SceneListItem*>(item->pNext))
-            if (item->IsVisible()) item->Paint(canvas);
+        for (int i = 0; i < stretch.count; ++i, item = static_cast<const SIM_SceneListItem*>(item->pNext)) {
+            try {
+                if (item->IsVisible()) item->Paint(canvas);
+            } catch (const ArithmeticError&) { canvas.NoteFailure(); }
+        }
     }
 }
 

@@ -111,6 +111,8 @@ public:
         return pts.first(nPts);
     }
 
+    void LimitInserts(); // once all blocks stand: leaves out the inserts whose drawing would never end
+
 protected:
     void AddToList(SIM_SceneListItem* item, SIM_List& el, ListContent content);
 
@@ -141,8 +143,8 @@ bool FindListExtent(const SIM_List& items, RectInfo& ri); // of the visible item
 // The scene of a background file.
 class SIM_BackScene : public SIM_Scene {
 public:
-    // These answer 0, or -1 when the file can't be opened. Numbers beyond 32 bits throw an ArithmeticError that ends the
-    // reading; what was read stays.
+    // These answer 0, or -1 when the file can't be opened. An item with a number beyond 32 bits is left out, and a DXF file
+    // answers -1 for it in the end; in a shapefile it throws an ArithmeticError that ends the reading. What was read stays.
     int DXFIn(const std::filesystem::path& szFile, int a_nPrec);
     int DXFOut(const std::filesystem::path& szFile, int a_nPrec); // -1 also when it can't be written whole
     int GISIn(const std::filesystem::path& szFile, double scale, Colour color);
@@ -162,4 +164,5 @@ private:
 
     int32_t mSceneCoorPrecision = 0; // decimal digits of DXF coordinates kept in world units, 0 to 4
     int32_t nPrecMult = 1;
+    bool itemsLeftOut = false;
 };

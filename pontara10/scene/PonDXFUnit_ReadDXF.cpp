@@ -57,7 +57,8 @@ int SIM_BackScene::DXFIn(const std::filesystem::path& szFile, int a_nPrec) {
         else if (value.Text() == "ENTITIES")
             DXFReadEnts(dfile, mSceneItemsList, "ENDSEC");
     }
-    return 0;
+    LimitInserts();
+    return std::exchange(itemsLeftOut, false) ? -1 : 0;
 }
 
 void SIM_BackScene::ReadHeader(DDXFFile& dfile) {
@@ -79,6 +80,7 @@ void SIM_BackScene::ReadExtent(DDXFFile& dfile, int32_t& x, int xFlag, int32_t& 
         const int group = dfile.ReadVariantGroup(value);
         if (group == 0 || group == 9) return dfile.Backup();
         if (group != 10 && group != 20) continue;
+        if (!(std::abs(value.GetDouble()) * nPrecMult < 2e9)) continue; // an extent that was never measured is given as 1e20
         (group == 10 ? x : y) = value.GetIntWithPrecision(mSceneCoorPrecision);
         mSceneExtentKnownFlag |= group == 10 ? xFlag : yFlag;
     }
@@ -113,8 +115,10 @@ void SIM_BackScene::DXFReadEnts(DDXFFile& dfile, SIM_List& el, std::string_view 
         if (!kind) continue;
         if (Accepts(content, kind->code)) {
             SIM_SceneListItem* item = kind->make(*this);
-            item->ReadDXF(*this, dfile);
-            AddToList(item, el, content);
+            try {
+                item->ReadDXF(*this, dfile);
+                AddToList(item, el, content);
+            } catch (const ArithmeticError&) { itemsLeftOut = true; }
         } else if (EndsAtOthers(content)) {
             return dfile.Backup();
         }

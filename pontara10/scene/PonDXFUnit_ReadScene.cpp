@@ -47,9 +47,12 @@ bool SIM_Scene::ReadScene(DBufferedFile& pFile) {
     b16Bit = flags < 256;
     mSceneExtentKnownFlag = flags & 0xFF;
     ReadBox(pFile, mSceneKnownExtent);
-    return !ReadSection(pFile, mSceneLayerList, ListContent::Layers) &&
-           !ReadSection(pFile, mSceneTextStylesList, ListContent::Styles) &&
-           !ReadSection(pFile, mSceneBlocksList, ListContent::Blocks) && !ReadSection(pFile, mSceneItemsList, ListContent::Items);
+    const bool whole = !ReadSection(pFile, mSceneLayerList, ListContent::Layers) &&
+                       !ReadSection(pFile, mSceneTextStylesList, ListContent::Styles) &&
+                       !ReadSection(pFile, mSceneBlocksList, ListContent::Blocks) &&
+                       !ReadSection(pFile, mSceneItemsList, ListContent::Items);
+    LimitInserts();
+    return whole;
 }
 
 bool SIM_Scene::ReadSection(DBufferedFile& pFile, SIM_List& el, ListContent content) {

@@ -230,6 +230,6 @@ bool DInsert::DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const {
     dfile.WriteGroup(42, scale);
     dfile.WriteGroup(50, nAngle);
     WriteList(dfile, img, attList);
-    dfile.WriteGroup(0, "SEQEND");
+    if (attList.mFirstListItem) dfile.WriteGroup(0, "SEQEND");
     return true;
 }

@@ -13,6 +13,7 @@ public:
     void Busy(bool busy) override;
     void Warn(const std::string& text) override;
     bool Ask(const std::string& key, const std::string& text) override;
+    Compatibility AskCompatibility(const std::string& title, const std::string& text) override;
     bool Confirm(const std::string& text) override;
 
     bool IsLoaded(const TCNetwork& network) const override;

@@ -72,6 +72,7 @@ void TfrmPontaraMain::BuildRibbon() {
     for (const GroupInfo& info : RibbonGroups()) {
         if (!page || page->Caption() != info.tab) page = ribbon->AddTab(info.tab);
         RibbonGroup* group = page->AddGroup(info.caption);
+        group->SetRare(info.rare);
         for (const GroupEntry& entry : info.entries) group->Add(Item(entry.item), entry.look);
         if (info.launcher) group->SetLauncher(Item(info.launcher));
     }
@@ -146,7 +147,7 @@ void TfrmPontaraMain::Start(const std::string& file, const std::function<void(co
     step(8);
     DoOpenPropertyForm(cwMap, 0, 0, false, fvSidePanel);
     step(9);
-    OpenFirstNetwork(file);
+    Guarded([&] { OpenFirstNetwork(file); });
     step(10);
 }
 

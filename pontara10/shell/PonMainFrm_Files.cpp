@@ -1,6 +1,7 @@
 // Opening, saving and merging networks.
 #include "ActivityLog.h"
 #include "CodePageText.h"
+#include "CommonExceptionsUnit.h"
 #include "Folders.h"
 #include "NetworkFiles.h"
 #include "PonMainFrm.h"
@@ -65,7 +66,9 @@ void TfrmPontaraMain::OpenNetworkFile(const fs::path& file) {
 
 // A file that can't be opened leaves everything as it was, the selection included.
 bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
-    if (network.OpenFile(file) == TSNetwork::OpenResult::Refused) return false;
+    auto result = TSNetwork::OpenResult::OpenedDamaged; // where showing it fails, it is the open one all the same
+    Guarded([&] { result = network.OpenFile(file); });
+    if (result == TSNetwork::OpenResult::Refused) return false;
     FFrameNodeId = FFrameApproachId = 0;
     for (int kind = cwMap; kind <= cwVolBalance; ++kind)
         if (auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind))) sheet->SetPropFormNodeId(0);

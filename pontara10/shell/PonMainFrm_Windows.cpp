@@ -3,6 +3,7 @@
 #include "PlaceholderForm.h"
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
+#include <QScopeGuard>
 
 namespace {
 
@@ -155,10 +156,10 @@ void TfrmPontaraMain::DoFrameSaveData() {
 
 void TfrmPontaraMain::DoHideChildWindows() {
     ChildFormPanel->setUpdatesEnabled(false);
+    const auto shown = qScopeGuard([this] { ChildFormPanel->setUpdatesEnabled(true); });
     for (int kind = kFirstSheet; kind <= kLastSheet; ++kind)
         if (FChildForms[kind]) FChildForms[kind]->hide();
     if (FChildForms[cwMap]) FChildForms[cwMap]->FormPrepare(*this);
-    ChildFormPanel->setUpdatesEnabled(true);
 }
 
 bool TfrmPontaraMain::DoDisplayUTurn(int approach) const {

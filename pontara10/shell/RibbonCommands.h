@@ -56,6 +56,7 @@ struct GroupInfo {
     const char* caption;
     const char* launcher; // the item behind the caption's button, or null
     std::initializer_list<GroupEntry> entries;
+    bool rare = false; // gives up its captions first in a narrow window
 };
 
 struct QuickItem {

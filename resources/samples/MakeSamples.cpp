@@ -1,4 +1,5 @@
 // make_samples FOLDER   writes the sample networks and the lane templates that come with the suite.
+#include "IniFile.h"
 #include "NetworkBuilder.h"
 #include "PonApproachIds.h"
 #include <algorithm>
@@ -45,10 +46,32 @@ public:
         AssignVolumes();
     }
 
+    // People on foot, for each crosswalk and hour, and on bicycles, for each leg; a little more on each further leg.
+    void AddWalkersAndRiders(int node, int pedestrians, int bicycles) {
+        for (const auto& leg : net.NetNode(node)->mApproachs) {
+            if (!leg) continue;
+            const auto walkers = static_cast<int16_t>(pedestrians + 2 * leg->mApproachId);
+            const auto riders = static_cast<int16_t>(bicycles + leg->mApproachId);
+            leg->mPedVolumeCrossingLeg = walkers;
+            leg->mCrosswalkLeftCornerLeavingPedFlow = static_cast<uint16_t>(walkers / 2);
+            leg->mCrosswalkRightCornerLeavingPedFlow = static_cast<uint16_t>(walkers - walkers / 2);
+            leg->mCrosswalkRightCornerSidewalkPedFlow = static_cast<uint16_t>(walkers / 3);
+            leg->mBicycleFlowRate = static_cast<uint16_t>(leg->ApproachLanesNumber() > 0 ? riders : 0);
+            for (const int movement : {LN_LEFT_TURN, LN_RIGHT_TURN}) {
+                if (!IsServed(*leg, movement)) continue;
+                TCLaneGroup& turn = *leg->GetLaneGroup(movement);
+                turn.mLaneGroupConflictPeds = static_cast<int16_t>(pedestrians + 2 * turn.mDestinationApproachId);
+                if (movement == LN_RIGHT_TURN) turn.mLGConflictingBicycles = riders;
+            }
+        }
+    }
+
     void SetTiming(SIM_ControlTypeEnum control, const std::vector<SignalPlan>& signals) {
         for (SignalPlan signal : signals) {
             std::erase_if(signal.splits, [&](const auto& split) { return !IsPhaseUsed(*net.NetNode(signal.node), split.phase); });
             builder.Timing(signal.node, control, signal.offset, signal.splits);
+            KeepReferenceInUse(*net.NetNode(signal.node)->Plan());
+            for (const auto& split : signal.splits) SetMinimum(*net.NetNode(signal.node), split.phase);
         }
         for (const auto& node : net.nodes)
             if (node) node->ExchangeApproachesByAzimuth(); // measures the links, curves included
@@ -76,6 +99,22 @@ private:
         return false;
     }
 
+    // A one-way street has only one of the two main phases.
+    static void KeepReferenceInUse(TCTimePlan& plan) {
+        for (int16_t& phase : plan.mRingsRefPhaseIds)
+            if (phase != 0 && !plan.GetCPhaseObject(phase)) phase = 0;
+    }
+
+    // Through phases serve the crosswalks beside them, where anybody walks.
+    static void SetMinimum(const TCNode& node, int number) {
+        TCPhase& phase = *node.Plan()->GetCPhaseObject(number);
+        const auto walked = [](const auto& leg) { return leg && leg->mPedVolumeCrossingLeg > 0; };
+        phase.mIsPedestrianPhase = number % 2 == 0 && std::ranges::any_of(node.mApproachs, walked);
+        phase.nNumPeds = phase.mIsPedestrianPhase ? 20 : 0;
+        phase.minSplit = 0;
+        phase.SetMins();
+    }
+
     void LayLanes() {
         ForEachLeg([&](TCApproach& leg, const StreetPlan& street) {
             if (!leg.Node().IsIntersection() || !IsOpen(leg.mAppSourceNodeId, leg.mAppDestinNodeId)) return;
@@ -84,7 +123,8 @@ private:
                 return group && IsOpen(group->mLaneGroupNodeId, group->mDestinationNodeId) ? group : nullptr;
             };
             TCLaneGroup *left = open(LN_LEFT_TURN), *through = open(LN_THRU), *right = open(LN_RIGHT_TURN);
-            const bool ownLeft = left && (street.leftBays || !through);
+            const bool circle = leg.Node().GetControlType() == CIRCLE_CONTROLLER_TYPE; // its entries have no bays
+            const bool ownLeft = left && ((street.leftBays && !circle) || !through);
             if (through) through->mLaneGroupLanesNumber = static_cast<int16_t>(street.lanes);
             const auto lay = [](TCLaneGroup* group, bool ownLane) {
                 if (!group) return;
@@ -147,7 +187,13 @@ void Describe(TCNetwork& net, const char* title) {
     net.FTimeTrackerDisabled = 1; // opening one asks for no name
 }
 
-// Harbor Boulevard: five coordinated signals, three stop-controlled side streets and a roundabout at the lake.
+void LookAt(TCNetwork& net, int left, int top, int feetPer4Pixels) {
+    net.mNetworkScreenPoint = {left, top};
+    net.mFeetPer4Points = static_cast<int16_t>(feetPer4Pixels);
+}
+
+// Harbor Boulevard: five coordinated signals, three stop-controlled side streets and a roundabout at the lake. North of it,
+// School Street has an all-way stop and an actuated signal that runs free.
 void MakeArterial(TCNetwork& net) {
     net.mDefaultMainStreetOrientation = 1; // east-west
     Describe(net, "Harbor Boulevard between Station Road and Lakeview Drive");
@@ -155,16 +201,18 @@ void MakeArterial(TCNetwork& net) {
     for (const auto& [id, x, y] : {std::tuple{1, 0, 0}, {3, 1320, 40}, {4, 2350, 0}, {6, 3700, -150}, {8, 5150, -560}})
         town.Signal(id, x, y);
     for (const auto& [id, x, y] : {std::tuple{2, 650, 30}, {5, 3000, -50}, {10, 5800, -720}}) town.Stop(id, x, y);
+    town.Stop(11, 1355, 720);
+    town.Signal(12, 2356, 720);
     town.Bend(7, 4450, -330);
-    town.Roundabout(9, 6700, -1000, 2, 55, 90);
+    town.Roundabout(9, 6700, -1000, 2, 55, 90).inColor = 0x9CC8A8;
     for (const auto& [id, x, y] : {std::tuple{101, -1400, -120},
                                    {102, 8000, -1350},
                                    {111, 60, 1100},
                                    {112, -40, -1200},
-                                   {121, 640, 600},
-                                   {131, 1380, 1150},
+                                   {121, 640, 520},
+                                   {131, 1385, 1400},
                                    {132, 1290, -1000},
-                                   {141, 2360, 1200},
+                                   {141, 2362, 1400},
                                    {142, 2330, -1250},
                                    {151, 2980, -650},
                                    {161, 3760, 900},
@@ -173,7 +221,9 @@ void MakeArterial(TCNetwork& net) {
                                    {182, 4930, -1500},
                                    {191, 7000, -100},
                                    {192, 6420, -1900},
-                                   {201, 5980, -80}})
+                                   {201, 5980, -80},
+                                   {211, 850, 720},
+                                   {212, 3050, 720}})
         town.External(id, x, y);
 
     SampleTown sample(net,
@@ -181,13 +231,14 @@ void MakeArterial(TCNetwork& net) {
                           {"Harbor Boulevard", 35, 2, true, false, 6, 6, 1050, 1180, {101, 1, 2, 3, 4, 5, 6, 7, 8, 10, 9, 102}},
                           {"Station Road", 35, 1, true, false, 30, 25, 420, 360, {112, 1, 111}},
                           {"Pine Street", 25, 1, false, false, 40, 60, 0, 70, {2, 121}},
-                          {"College Avenue", 30, 1, true, false, 28, 32, 310, 380, {132, 3, 131}},
-                          {"Center Street", 30, 1, true, false, 25, 25, 460, 430, {142, 4, 141}},
+                          {"College Avenue", 30, 1, true, false, 22, 24, 310, 300, {132, 3, 11, 131}},
+                          {"Center Street", 30, 1, true, false, 20, 22, 420, 400, {142, 4, 12, 141}},
                           {"Birch Lane", 25, 1, false, false, 45, 55, 85, 0, {151, 5}},
                           {"Hospital Drive", 30, 1, true, false, 35, 35, 260, 210, {162, 6, 161}},
                           {"Fairground Road", 35, 1, true, false, 24, 28, 340, 390, {182, 8, 181}},
                           {"Marina Way", 25, 1, false, false, 40, 60, 0, 55, {10, 201}},
                           {"Lakeview Drive", 30, 1, false, false, 25, 25, 280, 330, {192, 9, 191}},
+                          {"School Street", 25, 1, false, false, 18, 22, 170, 210, {211, 11, 12, 212}},
                       });
     for (const int node : {2, 5, 10})
         for (const auto& leg : net.NetNode(node)->mApproachs)
@@ -195,6 +246,10 @@ void MakeArterial(TCNetwork& net) {
     TCApproach& curve = *net.GetApprch(6, 6);
     curve.SetCurvePoint({3980, -195, 0}, false);
     curve.SetCurvePoint({4180, -240, 0}, true);
+    for (const int node : {1, 3, 4, 6, 8, 11, 12}) sample.AddWalkersAndRiders(node, node == 12 ? 60 : 12, 6);
+    for (const int node : {2, 5, 9, 10}) sample.AddWalkersAndRiders(node, 4, 2);
+    LookAt(net, -330, 900, 9);
+    sample.SetTiming(ACTUATED_CONTROLLER_TYPE, {{12, 0, {{2, 28}, {4, 37}, {6, 28}, {8, 37}}}});
     // Eastbound traffic at 35 mph finds green after green.
     sample.SetTiming(ACT_COORDINATED_CONTROLLER_TYPE,
                      {
@@ -230,6 +285,8 @@ void MakeDowntown(TCNetwork& net) {
                                {"Cherry Avenue", 25, 1, false, false, 12, 14, 260, 240, {123, 3, 7, 11, 133}},
                                {"Dogwood Avenue", 25, 1, false, false, 15, 12, 290, 310, {124, 4, 8, 12, 134}},
                            });
+    for (int node = 1; node <= kRows * kColumns; ++node) sample.AddWalkersAndRiders(node, 70 + 5 * node, 15);
+    LookAt(net, -600, 950, 7);
     std::vector<SignalPlan> signals;
     for (int row = 0; row < kRows; ++row)
         for (int column = 0; column < kColumns; ++column) { // eleven seconds from one crossing to the next
@@ -238,6 +295,13 @@ void MakeDowntown(TCNetwork& net) {
         }
     sample.SetTiming(PRETIMED_CONTROLLER_TYPE, signals);
 }
+
+struct Sample {
+    const char* name;
+    void (*make)(TCNetwork&);
+    int nameHeight, diagramHeight; // tenths of a foot
+};
+constexpr Sample kSamples[] = {{"Harbor Boulevard.pon", MakeArterial, 320, 280}, {"Downtown.pon", MakeDowntown, 220, 210}};
 
 // One signal with the same lanes on its four legs. Its neighbours have numbers that no network comes to, since a template's
 // nodes meet those of the same number.
@@ -289,11 +353,15 @@ int main(int argc, char** argv) {
     }
     const std::filesystem::path folder = argv[1];
     bool saved = true;
-    for (const auto& [name, make] : {std::pair{"Harbor Boulevard.pon", &MakeArterial}, {"Downtown.pon", &MakeDowntown}}) {
+    for (const Sample& sample : kSamples) {
         TCNetwork net;
-        make(net);
-        saved = net.SaveFile(folder / name) && saved;
-        std::filesystem::remove(TCNetwork::SideSettingsPath(folder / name)); // there are no backgrounds to remember
+        sample.make(net);
+        saved = net.SaveFile(folder / sample.name) && saved;
+        const std::filesystem::path side = TCNetwork::SideSettingsPath(folder / sample.name);
+        std::filesystem::copy_file(folder / "../defaults.sim", side, std::filesystem::copy_options::overwrite_existing);
+        IniFile look(side); // that of a new network, with texts that fit between its intersections
+        look.WriteInteger("QLMap60", "Size6", sample.nameHeight);
+        look.WriteInteger("QLMap60", "Size14", sample.diagramHeight);
     }
     for (std::size_t i = 0; i < std::size(kTemplates); ++i) {
         TCNetwork net;

@@ -20,6 +20,22 @@ TEST(SafeFile, ReplacesOnlyOnCommit) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1) << "no temporary file stays behind";
 }
 
+TEST(SafeFile, ClearsAwayWhatKilledSavesLeftButNotWhatIsBeingWritten) {
+    const TemporaryFolder folder;
+    std::filesystem::path left;
+    {
+        SafeFileWriter running(folder / "net.pon");
+        left = running.TemporaryPath();
+        EXPECT_EQ(ReplaceFile(folder / "net.pon", "second"), "");
+        running.Write("first");
+        EXPECT_TRUE(running.Commit());
+        EXPECT_EQ(FileContent(folder / "net.pon"), "first");
+    }
+    PutFile(left, "half a file");
+    EXPECT_EQ(ReplaceFile(folder / "net.pon", "third"), "");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
+}
+
 TEST(SafeFile, SaysWhyAFileCannotBeWritten) {
     const TemporaryFolder folder;
     EXPECT_NE(ReplaceFile(folder / "missing" / "a.pon", "x"), "");

@@ -257,9 +257,9 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
 
     // The median at the street's other end follows the lanes, and back.
     PutFile(folder / "lanes.csv",
-            "[Links]\nRECORDNAME,INTID,NB\nName,131,College Avenue\n\n[Lanes]\nRECORDNAME,INTID,SBL\nLanes,3,3\n");
+            "[Links]\nRECORDNAME,INTID,NB\nName,111,Station Road\n\n[Lanes]\nRECORDNAME,INTID,SBL\nLanes,1,3\n");
     ASSERT_TRUE(editor.net.MergeDataFile(folder / "lanes.csv"));
-    EXPECT_EQ(OverridableValue(editor.net.GetApprch(131, 2)->FMedianWidth), 36);
+    EXPECT_EQ(OverridableValue(editor.net.GetApprch(111, 2)->FMedianWidth), 36);
     editor.net.undoMang.PerformUndo();
     EXPECT_TRUE(Bytes(editor.net) == bytes);
     ExpectSame(Contents(editor.net), before);

@@ -162,10 +162,10 @@ TEST(SignalizedIntersection, ARightTurnOverlapAddsGreen) {
         ASSERT_EQ(i.Run(), 0);
         EXPECT_NEAR(i->TimerGroupCapacity[1][2][RightSlot], satFlow * 45 / 106, 0.1);
         EXPECT_NEAR(i->TimerGroupCapacity[1][6][RightSlot], satFlow * 30 / 106, 0.1);
-        // Without the clearance times the overlap starts 0 or 34 s after the own green, and 61 s of the cycle are red.
-        const double start = lags ? 64 : 30;
-        const auto service = [&](double t) { return t < 30 || (t >= start && t < start + 15) ? satFlow / 3600 : 0; };
-        EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][RightSlot], SteppedDelay(250 / 3600.0, 106, service), 0.05) << lags;
+        // A leading overlap leaves one red of 61 s. Around a lagging one the reds are the cross street's through phase, 34 s, and
+        // the own left turn's, 19 s. Each builds a triangle of queue.
+        const auto waiting = [&](double red) { return red * red / 2 / (1 - 250 / satFlow) / 106; };
+        EXPECT_NEAR(i->TimerGroupUniformDelay[1][2][RightSlot], lags ? waiting(34) + waiting(19) : waiting(61), 0.05) << lags;
     }
 }
 

@@ -3,11 +3,13 @@
 #include "PonDetectTemplUnit.h"
 #include "RecordingHost.h"
 #include "SmallTown.h"
+#include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <iterator>
+#include <sys/stat.h>
 
 namespace {
 
@@ -208,7 +210,7 @@ TEST_F(NetworkFileTest, WhatIsWholeOfADamagedFileIsThere) {
     struct Case {
         const char* name;
         std::string bytes;
-        std::vector<int> missing; // nodes
+        std::vector<int> lost; // nodes; where a street needs one, a bare end stands in for it
     };
     const auto with = [&](std::size_t at, const std::string& bytes) {
         return std::string(good).replace(at, bytes.size(), bytes);
@@ -230,11 +232,38 @@ TEST_F(NetworkFileTest, WhatIsWholeOfADamagedFileIsThere) {
             if (!node) continue;
             const int id = node->mNodeId;
             const TCNode* found = read.NetNode(id);
-            EXPECT_EQ(found == nullptr, std::ranges::count(c.missing, id) > 0) << id;
+            if (std::ranges::count(c.lost, id) > 0) {
+                EXPECT_TRUE(!found || found->NumberOfNotNilApproaches() == 1) << id;
+                continue;
+            }
+            ASSERT_TRUE(found) << id;
+            EXPECT_EQ(found->NumberOfNotNilApproaches(), node->NumberOfNotNilApproaches()) << id;
             EXPECT_TRUE(!found || found->IsSignal() == (found->Plan() != nullptr));
         }
         EXPECT_EQ(read.mTIALines == town.mTIALines, std::string_view(c.name) != "end");
     }
+}
+
+TEST_F(NetworkFileTest, BackgroundsKeepTheirEntries) {
+    const TemporaryFolder place;
+    PutFile(place / "north;1;south.dxf", "");
+    ::mkfifo((place / "pipe.dxf").c_str(), 0600);
+    TCNetwork town, read(StoredClasses(), host), again(StoredClasses(), host);
+    for (const char* name : {"away.dxf", "north;1;south.dxf", "pipe.dxf"})
+        town.mNetBackObjList.GetOrAddBackObj(place / name).mBackObjRight = 1234.5;
+    town.mNetBackObjList.GetBackObj(1).mBackObjLeft = -1e18;
+    ASSERT_TRUE(town.SaveFile(place / "town.pon"));
+    ASSERT_EQ(read.LoadFile(place / "town.pon"), Result::Loaded);
+    ASSERT_EQ(read.mNetBackObjList.Count(), 1);
+    EXPECT_EQ(read.mNetBackObjList.GetBackObj(0).mBackObjFilename, place / "north;1;south.dxf");
+    EXPECT_EQ(read.mNetBackObjList.GetBackObj(0).mBackObjLeft, -kWorldLimit);
+    EXPECT_EQ(host.log.size(), 2U);
+
+    ASSERT_TRUE(read.SaveFile(place / "town.pon"));
+    PutFile(place / "away.dxf", "");
+    again.LoadFile(place / "town.pon");
+    ASSERT_EQ(again.mNetBackObjList.Count(), 2);
+    EXPECT_EQ(again.mNetBackObjList.GetBackObj(1).mBackObjRight, 1234.5);
 }
 
 TEST_F(NetworkFileTest, StreetsWithOneEndGetTheOther) {

@@ -127,7 +127,7 @@ TEST(Diagrams, RowsLieBesideTheStopBarAndAnswerTheMouse) {
     check({{-50, 100, LN_NONE}});
 }
 
-TEST(Diagrams, StreetNamesGiveWay) {
+TEST(Diagrams, EveryStreetShowsItsNameOnce) {
     Crossing crossing;
     crossing.editor.net.mMapDiagramType = ttVolumes;
     SIM_NetworkTerrain terrain(crossing.editor.net);
@@ -142,8 +142,6 @@ TEST(Diagrams, StreetNamesGiveWay) {
     // 770 ft of text between two intersections 900 ft apart
     TSApproach& between = crossing.Leg(2, "EB");
     between.mApproachName = "Main Street by the Old Docks";
-    EXPECT_EQ(timesWritten(between.mApproachName), 0);
-    between.mStreetNameRelStation = 0.01; // the user wants it there
     EXPECT_EQ(timesWritten(between.mApproachName), 1);
 }
 

@@ -2,6 +2,7 @@
 #include "MainStreet.h"
 #include "PonErrorCheckUnit.h"
 #include "PonTimePlansUnit.h"
+#include "TestFolders.h"
 #include <functional>
 #include <gmock/gmock.h>
 #include <set>
@@ -99,3 +100,13 @@ TEST(ErrorCheck, SaysWhenThereIsNothing) {
 }
 
 } // namespace
+
+TEST(ErrorCheck, FindsNothingInTheSamples) {
+    for (const char* name : {"Harbor Boulevard.pon", "Downtown.pon"}) {
+        EditorNetwork editor;
+        ASSERT_EQ(editor.net.OpenFile(SampleFile(name), true), TSNetwork::OpenResult::Opened);
+        Findings findings;
+        TPontaraErrorCheck(findings).CheckPontaraForErrors(editor.net, 0, "%any%");
+        EXPECT_EQ(findings.lines, std::vector<std::string>{"0 No errors"}) << name;
+    }
+}

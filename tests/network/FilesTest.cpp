@@ -2,6 +2,7 @@
 #include "Folders.h"
 #include "NetworkBuilder.h"
 #include "TemporaryFolder.h"
+#include "TestFolders.h"
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -196,4 +197,45 @@ TEST(Files, TheTrafficImpactStudyBringsItsVolumes) {
     next.host.studyChecks = 0;
     next.Line(0, 3000, 500, 3000);
     EXPECT_EQ(next.host.studyChecks, 1);
+}
+
+TEST(Files, OneCutShortKeepsItsWholeIntersections) {
+    const TemporaryFolder folder;
+    EditorNetwork whole, cut;
+    whole.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true);
+    const std::string bytes = FileContent(SampleFile("Harbor Boulevard.pon"));
+    PutFile(folder / "cut.pon",
+            bytes.substr(0, bytes.find(std::string("\x03\xA8\x01", 3), bytes.size() / 2) + 9)); // in an end node
+    ASSERT_EQ(cut.net.OpenFile(folder / "cut.pon"), TSNetwork::OpenResult::OpenedDamaged);
+    EXPECT_TRUE(IsPaired(cut.net));
+    for (int id = 1; id <= 12; ++id) {
+        const TCNode &before = *whole.net.NetNode(id), &after = *cut.net.NetNode(id);
+        EXPECT_EQ(after.GetControlType(), before.GetControlType()) << id;
+        for (int d = 1; d <= 9; ++d)
+            for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
+                const TCLaneGroup *was = before.GetLG(d, movement), *is = after.GetLG(d, movement);
+                EXPECT_EQ(is ? is->mLaneGroupVolume : -1, was ? was->mLaneGroupVolume : -1) << id << " " << d << " " << movement;
+            }
+    }
+}
+
+TEST(Files, NothingIsSavedIntoTheFilesOfOthers) {
+    const TemporaryFolder folder;
+    EditorNetwork editor, other;
+    Arterial(editor.net, 0, "Main Street");
+    ASSERT_TRUE(other.SaveAs(folder / "held.pon"));
+    const std::string held = FileContent(folder / "held.pon");
+    EXPECT_TRUE(held.ends_with("Start_Reserved\r\nEnd_Reserved\r\n"));
+    TIntegerValuesList part;
+    part.AddIntegerValueToList(2);
+    EXPECT_FALSE(editor.net.SavePartFile(folder / "held.pon", part));
+    editor.host.log.clear();
+    EXPECT_FALSE(editor.net.SavePartFile(folder / "nowhere/part.pon", part));
+    EXPECT_EQ(editor.host.log.size(), 1U);
+
+    ASSERT_TRUE(editor.SaveAs(folder / "n.pon"));
+    std::filesystem::create_symlink(folder / "held.pon", folder / "n.sav.sim");
+    editor.net.mNetworkIsChanged = true;
+    EXPECT_TRUE(editor.net.Autosave());
+    EXPECT_TRUE(FileContent(folder / "held.pon") == held);
 }

@@ -40,6 +40,7 @@ TEST_F(Cycles, AreTriedWithoutATraceAndChosenInOneStep) {
     net.NetworkFileName = folder / "town.pon";
     dmOpt.TimingFile = folder / "timing.csv";
     options.preserveFiles = options.writeTiming = true;
+    options.halfCycles = false;
     const CycleCandidates candidates = Try();
 
     ASSERT_EQ(candidates.size(), 2u);
@@ -76,7 +77,7 @@ TEST_F(Cycles, LeaveOutSignalsThatAreLockedOrNeedLonger) {
     options.minCycle = options.maxCycle = (Plan(6).GetMinCycle() + 19) / 20 * 2; // its three phases fit, the others' four don't
     const CycleCandidates candidates = Try();
     const TZoneMOEInfo& all = candidates.at(0).moe->mBaseZoneInfo;
-    EXPECT_EQ(std::tuple(all.numCycle, all.numUnCoord, all.numOtherLocked), std::tuple(1, 3, 1));
+    EXPECT_EQ(std::tuple(all.numCycle, all.numUnCoord, all.numOtherLocked), std::tuple(2, 3, 1)); // School Street fits too
     Findings tips;
     Interruption noTips(1, Interruption::Cancel);
     ChooseCyclesAutomatically(net, candidates, "%any%", noTips, tips);

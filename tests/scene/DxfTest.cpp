@@ -100,6 +100,29 @@ TEST_F(Dxf, SurvivesAFileCutAnywhere) {
     EXPECT_EQ(scene.DXFIn(folder / "missing.dxf", 1), -1);
 }
 
+TEST_F(Dxf, NumbersBeyondAllMapsCostOnlyTheirItem) {
+    const std::string header = "0\nSECTION\n2\nHEADER\n9\n$EXTMIN\n10\n1e20\n20\n1e20\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n";
+    const std::string line = "0\nLINE\n10\n1\n20\n2\n11\n3\n21\n4\n", end = "0\nENDSEC\n0\nEOF\n";
+    EXPECT_EQ(scene.DXFIn(Write(AsBinary(header + line + end)), 0), 0);
+    EXPECT_EQ(Painted(scene).size(), 1U);
+    SIM_BackScene other;
+    EXPECT_EQ(other.DXFIn(Write(AsBinary(header + "0\nLINE\n10\n1e20\n20\n5\n" + line + end)), 0), -1);
+    EXPECT_EQ(Painted(other).size(), 1U);
+}
+
+TEST_F(Dxf, InsertsThatMultiplyWithoutEndAreLeftOut) {
+    std::string blocks = "0 BLOCK 2 b0 0 LINE 10 0 20 0 11 5 21 0 0 ENDBLK ";
+    for (int level = 1; level <= 11; ++level) {
+        blocks += "0 BLOCK 2 b" + std::to_string(level);
+        for (int i = 0; i < 10; ++i) blocks += " 0 INSERT 2 b" + std::to_string(level - 1);
+        blocks += " 0 ENDBLK ";
+    }
+    Read("0 SECTION 2 BLOCKS " + blocks + "0 ENDSEC 0 SECTION 2 ENTITIES 0 INSERT 2 b11 0 INSERT 2 b2 0 ENDSEC 0 EOF");
+    EXPECT_EQ(Painted(scene).size(), 100U);
+    ASSERT_EQ(scene.DXFOut(folder / "written.dxf", 0), 0);
+    EXPECT_EQ(FileContent(folder / "written.dxf").find("SEQEND"), std::string::npos); // only attributes need one
+}
+
 TEST_F(Dxf, AMillionPointsDoNoHarm) {
     std::string text = "0\nSECTION\n2\nENTITIES\n0\nLWPOLYLINE\n";
     for (int i = 0; i < 1'000'000; ++i) text += "10\n" + std::to_string(i % 5000) + "\n20\n" + std::to_string(i / 200) + "\n";

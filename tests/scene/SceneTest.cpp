@@ -120,7 +120,7 @@ TEST(Inserts, ScaleThenTurnThenMove) {
                                {200, 0, {{1000, 2000}, {1020, 2000}}},
                                {100, 90, {{1000, 2000}, {1000, 2010}}},
                                {100, 450, {{1000, 2000}, {1000, 2010}}},
-                               {100, -90, {{1000, 2000}, {1010, 2000}}}};
+                               {100, -30, {{1000, 2000}, {1009, 1995}}}};
     for (const Insertion& each : cases) {
         SIM_Scene scene;
         DBlock* const block = scene.GetBlock("post");
@@ -144,6 +144,7 @@ TEST(Inserts, NestFromWithinAndStopAtThemselves) {
     auto* insert = scene.Make<DInsert>(nullptr, P(1000, 2000), outer);
     insert->nScale100 = 200;
     insert->AddSelfToList(scene.mSceneItemsList);
+    scene.LimitInserts();
     EXPECT_EQ(PaintedPoints(scene), (std::vector<DevicePoint>{{1200, 2000}, {1260, 2000}}));
 }
 

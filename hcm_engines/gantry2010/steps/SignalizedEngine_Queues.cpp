@@ -213,8 +213,8 @@ void SignalizedEngine::RightTurnOverlapPolygon(bool last, int timer, int phase, 
     const int overlapPhase = OverlapLeftPhase(right);
     const Sequence cross = PhaseSequence[overlapPhase];
     const float lost = IntStartUpLostTimeN[right] - IntEndUseN[right];
-    const float crossThrough = std::max(0.0f, TimerDuration[TimerOfMovement(overlapPhase + 1)] + lost);
-    const float ownLeft = std::max(0.0f, TimerDuration[TimerOfMovement(phase - 1)] + lost);
+    const float crossThrough = TimerDuration[TimerOfMovement(overlapPhase + 1)] + lost;
+    const float ownLeft = TimerDuration[TimerOfMovement(phase - 1)] + lost;
     enum { OverlapFirst = 1, CrossLags = 2, OwnLags = 3, OverlapLast = 4, OneGreen = 5 } state = OneGreen;
     if (overlap > 0) {
         if (cross == Sequence::Lead) {
@@ -229,8 +229,8 @@ void SignalizedEngine::RightTurnOverlapPolygon(bool last, int timer, int phase, 
                 state = OverlapLast;
         }
     }
-    const float between = state == CrossLags ? crossThrough : state == OwnLags ? ownLeft : state == OverlapLast ? red : 0;
-    const float redBefore = std::min(red, between), redAfter = red - redBefore;
+    const float redBefore = state == CrossLags ? crossThrough : state == OwnLags ? ownLeft : state == OverlapLast ? red : 0;
+    const float redAfter = state == CrossLags ? ownLeft : state == OwnLags ? crossThrough : state == OverlapLast ? 0 : red;
 
     float held = 0, start = 0, q1 = 0, q3 = 0;
     QueueEnd atOverlap{}, atGreen{};

@@ -121,9 +121,8 @@ void SignalizedEngine::DrawSharedProtPermLane(bool last, const TimerMovements& m
     const float permittedCapacity = Ratio(
         satFlow[1] * green.blocked + IntSatFlowN[m.T] * green.beforeBlock + satFlow[2] * green.unblocked + sneakers * 3600, C);
     const float capacity = Ratio(protectedGreen, C) * protectedFlow + permittedCapacity;
-    // The lane moves in both greens, so arrivals on green spread over both.
-    const LaneArrivals a =
-        Arrivals(std::min(TimerGroupVolume[t][1], capacity), portionOnGreen, permittedGreen + protectedGreen, red);
+    // Arrivals on green count as those of the permitted green; the protected one takes the same rate.
+    const LaneArrivals a = Arrivals(std::min(TimerGroupVolume[t][1], capacity), portionOnGreen, permittedGreen, red);
     const float waiting = std::max(0.0f, (leads ? 0 : a.onRed * red) + a.onGreen * permittedGreen - C * permittedCapacity / 3600);
 
     float held = 0, start = 0, redEnd = 0;

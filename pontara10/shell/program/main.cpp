@@ -52,7 +52,7 @@ int main(int argc, char** argv) {
         window.FLoadedNetwork->Autosave(); // offered again at the next start
         QApplication::exit(1);
     };
-    window.Start(start.fileName, [splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); });
+    Guarded([&] { window.Start(start.fileName, [splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); }); });
     splash->raise();
     splash->DoRequestFree();
     return QApplication::exec();

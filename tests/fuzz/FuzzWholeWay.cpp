@@ -1,0 +1,162 @@
+// FUZZ_SECONDS=60 FUZZ_SEED=1 fuzz_whole_way   spoils values inside the valid records of the samples and goes a user's whole way
+// with each file: open, paint, results on the map, sheets, error check, edit, save, open again. No error window may come.
+#include "ActivityLog.h"
+#include "CommonExceptionsUnit.h"
+#include "EditorWindows.h"
+#include "PonErrorCheckUnit.h"
+#include "PonMainFrm.h"
+#include "PonMapFrm.h"
+#include "Prompts.h"
+#include "TemporaryFolder.h"
+#include "TestFolders.h"
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+struct RecordKind {
+    eObjType type;
+    int size, used; // bytes of its block, and those of them that hold values
+};
+constexpr RecordKind kKinds[] = {{OT_NET, 2504, 1600}, {OT_NODE, 424, 116}, {OT_BEND, 424, 116},     {OT_SIGNAL, 424, 116},
+                                 {OT_UNSIG, 424, 116}, {OT_APP, 524, 428},  {OT_APP, 524, 230},      {OT_LG, 640, 612},
+                                 {OT_LG, 640, 410},    {OT_PHASE, 126, 58}, {OT_TIME_PLAN, 996, 996}};
+
+template <typename Number> std::string BytesOf(Number value) {
+    return {reinterpret_cast<const char*>(&value), sizeof value};
+}
+
+struct Spoil {
+    std::size_t record;
+    int offset;
+    std::string bytes;
+};
+
+std::vector<Spoil> ChooseSpoils(const std::string& file, unsigned seed) {
+    std::mt19937 random(seed);
+    const auto pick = [&](std::size_t count) { return random() % count; };
+    const std::string values[] = {BytesOf<int32_t>(0),         BytesOf<int32_t>(-1),  BytesOf<int32_t>(1),
+                                  BytesOf(INT32_MAX),          BytesOf(INT32_MIN),    BytesOf<int32_t>(4'450'000),
+                                  BytesOf<int32_t>(40'000),    BytesOf<int32_t>(9),   BytesOf<int32_t>(0x7FFFFFF),
+                                  BytesOf<int16_t>(0),         BytesOf<int16_t>(-1),  BytesOf<int16_t>(32767),
+                                  BytesOf<int16_t>(-32768),    BytesOf<int16_t>(33),  BytesOf<int16_t>(3),
+                                  BytesOf<int32_t>(0x4000000), BytesOf(std::nan("")), BytesOf(1e300),
+                                  BytesOf(std::nanf(""))};
+    std::vector<Spoil> spoils;
+    for (std::size_t count = 10 + pick(60); spoils.size() < count;) {
+        const RecordKind& kind = kKinds[pick(std::size(kKinds))];
+        const std::string header = BytesOf<uint8_t>(kind.type) + BytesOf(static_cast<int16_t>(kind.size));
+        std::size_t record = file.find(header, pick(file.size()));
+        if (record == std::string::npos || kind.type == OT_NET) record = file.find(header);
+        if (record == std::string::npos) continue;
+        const std::string& value = values[pick(std::size(values))];
+        const std::size_t step = value.size() == 2 || kind.type == OT_NET ? 2 : 4;
+        spoils.push_back({record, static_cast<int>(pick((kind.used - value.size()) / step + 1) * step), value});
+    }
+    return spoils;
+}
+
+struct NoFindings : TErrorCheckBase {
+    void AddFinding(const std::string&, int, int, const std::string&) override {}
+};
+
+class WholeWay : public testing::Test {
+protected:
+    WholeWay() {
+        SetActivityLogSink([](const std::string&, const std::string&) {});
+        SetExceptionWindow([this](const TPontaraException& e, TExceptionLevel) {
+            if (error.empty()) error = step + ": " + e.sExceptionMessage + " in " + e.sObjectMethod;
+        });
+        TfrmTimeTracker().SetIsGlobalDisabled(true);
+        RegisterChildWindow<TMapWnd>(cwMap);
+        RegisterEditorWindows();
+        window.Start();
+    }
+
+    // The first error window on the way; empty for none.
+    std::string Go(std::string file, std::span<const Spoil> spoils, unsigned seed) {
+        for (const Spoil& spoil : spoils)
+            file.replace(spoil.record + sizeof(RecordHeader) + spoil.offset, spoil.bytes.size(), spoil.bytes);
+        Step("new", [&] { net.ClearUpdate(); });
+        PutFile(folder / "spoilt.pon", file);
+        error.clear();
+        Step("open", [&] { window.OpenNetworkFile(folder / "spoilt.pon"); });
+        Step("whole map", [&] { MapWnd->ZoomAllClick(); });
+        for (const eGridInfo label : {giICU, giAverageDelay, static_cast<eGridInfo>(seed % (giHCM6thIntDelay + 1))})
+            Step("labels " + std::to_string(label), [&] { window.GridInfoBtn(label); });
+        Step("diagrams", [&] {
+            NetTrans trans(net, false);
+            net.mMapDiagramType = static_cast<eTextType>(seed % (ttHCM6thVC + 1));
+            net.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
+            trans.end();
+        });
+        for (int node = 1 + seed % 3; node <= 12; node += 3) Visit(node);
+        Step("error check", [&] {
+            NoFindings findings;
+            TPontaraErrorCheck(findings).CheckPontaraForErrors(net, 0, "%any%");
+        });
+        Step("undo", [&] { net.undoMang.PerformUndo(); });
+        Step("save", [&] { EXPECT_TRUE(net.SaveFileEx(folder / "saved.pon", false)); });
+        Step("open again", [&] { window.OpenNetworkFile(folder / "saved.pon"); });
+        return error;
+    }
+
+    // Drops every spoilt value without which the error still comes.
+    void Explain(const std::string& file, std::vector<Spoil> spoils, unsigned seed) {
+        for (std::size_t chunk = (spoils.size() + 1) / 2; chunk > 0; chunk = chunk == 1 ? 0 : (chunk + 1) / 2)
+            for (std::size_t from = 0; from < spoils.size() && spoils.size() > 1;) {
+                std::vector<Spoil> fewer = spoils;
+                fewer.erase(fewer.begin() + from, fewer.begin() + std::min(from + chunk, fewer.size()));
+                if (!fewer.empty() && !Go(file, fewer, seed).empty())
+                    spoils = fewer;
+                else
+                    from += chunk;
+            }
+        for (const Spoil& spoil : spoils)
+            std::cout << "    record type " << int{file[spoil.record]} << ", offset " << spoil.offset << ": "
+                      << QByteArray::fromStdString(spoil.bytes).toHex(' ').toStdString() << std::endl;
+    }
+
+private:
+    template <typename Action> void Step(const std::string& name, Action action) {
+        step = name;
+        if (error.empty() || name == "new") Guarded(action);
+    }
+
+    void Visit(int id) {
+        if (!net.NetNode(id)) return;
+        Step("near map", [&] {
+            MapWnd->MapPanel1->DoZoomScale(4);
+            MapWnd->ZoomToInt(id);
+        });
+        for (int kind = cwLane; kind <= cwDetector; ++kind)
+            Step("sheet " + std::to_string(kind),
+                 [&] { window.DoOpenPropertyForm(static_cast<eChildWindow>(kind), id, 0, true, fvFullScreen); });
+        Step("back to the map", [&] { window.DoOpenPropertyForm(cwMap, id, 0, true, fvSidePanel); });
+        if (TCLaneGroup* group = net.NetNode(id)->GetLG(4, LN_THRU)) Step("edit", [&] { group->SetData(333, itVolume); });
+    }
+
+    TemporaryFolder folder;
+    std::string step, error;
+    TfrmPontaraMain window;
+    TSNetwork& net = *window.FLoadedNetwork;
+};
+
+TEST_F(WholeWay, NoErrorWindowComes) {
+    const std::string files[] = {FileContent(SampleFile("Harbor Boulevard.pon")), FileContent(SampleFile("Downtown.pon"))};
+    const std::time_t end = std::time(nullptr) + qEnvironmentVariableIntValue("FUZZ_SECONDS");
+    std::set<std::string> seen;
+    auto seed = static_cast<unsigned>(qEnvironmentVariableIntValue("FUZZ_SEED"));
+    do {
+        std::cout << "seed " << seed << std::endl; // the last one, should the program end here
+        const std::string& file = files[seed % 5 == 0];
+        const std::vector<Spoil> spoils = ChooseSpoils(file, seed);
+        if (const std::string problem = Go(file, spoils, seed); !problem.empty()) {
+            ADD_FAILURE() << problem;
+            if (seen.insert(problem).second) Explain(file, spoils, seed);
+        }
+        ++seed;
+    } while (std::time(nullptr) < end);
+}
+
+} // namespace

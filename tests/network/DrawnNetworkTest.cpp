@@ -1,0 +1,53 @@
+#include "DrawnNetwork.h"
+#include "EditorNetwork.h"
+#include "PonNodestUnit.h"
+#include "TestFolders.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+struct DrawnHarbor : testing::Test {
+    DrawnHarbor() { net.OpenFile(SampleFile("Harbor Boulevard.pon"), true); }
+    std::vector<int> Missing() {
+        SIM_Scene scene;
+        net.Drawn().Terrain().MakeNetworkScene(scene, false);
+        std::vector<int> ids;
+        for (const auto& node : net.nodes)
+            if (node && !net.Drawn().Node(node->mNodeId)) ids.push_back(node->mNodeId);
+        return ids;
+    }
+    template <typename Change> void Edit(int id, Change change) {
+        const NodeEdit edit(*net.NetNode(id), dirLane);
+        change(*net.NetNode(id));
+    }
+
+    EditorNetwork editor;
+    TSNetwork& net = editor.net;
+};
+
+TEST_F(DrawnHarbor, CatchesUpWithEditsThatNobodyLookedAt) {
+    const auto lanes = [this](int node) { return net.Drawn().Node(node)->GetLink(4)->mLinkLanesNumberAtExit; };
+    ASSERT_EQ(lanes(1), 3);
+    for (const int node : {1, 8}) net.NetNode(node)->GetLG(4, LN_LEFT_TURN)->SetData(2, IT_LANE_GROUP_LANES);
+    net.NetNode(4)->GetLG(4, LN_THRU)->SetData(500, itVolume);
+    EXPECT_EQ(lanes(1), 4);
+    EXPECT_EQ(lanes(8), 4);
+    EXPECT_EQ(net.Drawn().TimesBuilt(), 1);
+}
+
+TEST_F(DrawnHarbor, LeavesOutOnlyWhatCannotBeDrawnUntilItIsMended) {
+    EXPECT_THAT(Missing(), testing::IsEmpty());
+    editor.host.log.clear();
+    Edit(9, [](TCNode& circle) { circle.mCircleOutsideRadius = 0; });
+    EXPECT_THAT(Missing(), testing::ElementsAre(9));
+    net.MoveNetworkNode(7, {4'450'000, -330, 0});
+    EXPECT_THAT(Missing(), testing::ElementsAre(9)); // only the endless streets are missing
+    Missing();
+    for (const char* node : {"Node #7 ", "Node #9 "})
+        EXPECT_THAT(editor.host.log, testing::Contains(testing::HasSubstr(node)).Times(1));
+    net.undoMang.PerformUndo();
+    net.undoMang.PerformUndo();
+    EXPECT_THAT(Missing(), testing::IsEmpty());
+}
+
+} // namespace
