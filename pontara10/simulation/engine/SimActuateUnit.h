@@ -69,6 +69,8 @@ private:
     bool Runs(int phase) const { return mActPhases.Holds(phase) && mActPhases[phase].mActPhaseIsActive; }
     bool ShowsGreen(int phase) const { return Runs(phase) && mActPhases[phase].IsGreen(); }
     bool KeepsTheCycle() const { return bCoordinated && !bTransitioning; }
+    uint32_t PhasesWith(eDynamicPhaseState flag) const;
+    bool FitsThePlan(const SIM_ActuatedNodeRecord& record) const;
 
     // SimActuateUnit.cpp
     void TakeSettings(TActPhase& phase, const TCPhase& stored);
@@ -78,12 +80,15 @@ private:
     void TerminatePhases();
     void StartRingPhase(int ring, int phase);
     void EndGreen(TActPhase& phase);
+    SIM_ActStatisticsIntvl& Counted(); // of the current interval
     void RecordPhaseEnd(const TActPhase& phase);
     void RecordCycleEnd(int dwell);
 
     // _Barriers.cpp
     bool MayBeServed(int phase, Windows windows) const;
     int FirstPhaseInRing(int ring) const;
+    template <typename Found> int FindLaterPhase(int ring, Windows windows, Found found) const;
+    int PartnerToReserve(int ring) const;
     int NextPhaseInRing(int ring, Windows windows) const;
     void PassOnTo(int ring, int next, Windows windows);
     int NextBarrier(Windows windows) const;

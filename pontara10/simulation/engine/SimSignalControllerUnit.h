@@ -39,6 +39,8 @@ struct TActStat {
     ByRing<ePedInterval> pedItvl{};
     ByRing<int32_t> pedTime10{}; // that is left of it
     ByRing<SIM_RecallTypeEnum> recalls{};
+
+    void SetPedestrianTime(int ring, int elapsed, int walk, int dontWalk); // since the walk began
 };
 
 // Runs the signals of one timing plan. All nodes of the plan share it and ask it for indications; only the first of them

@@ -5,6 +5,8 @@
 
 namespace quillon {
 
+constexpr SIM_TrafficSignalEnumSet kGreenSignals{PROT_GREEN_TRAFFIC_SIGNAL, PERM_GREEN_TRAFFIC_SIGNAL};
+
 // An intersection with signals. In each tick the controller's phases light the drawn node's heads, the heads say what every
 // movement sees (`drawn.mNodeTrafficSignals`), and vehicles are approved by that: they obey lamps, never phases.
 class TSignalized : public TIntersection {
@@ -51,7 +53,6 @@ private:
     void ReadNodeTrafficSignals();
 
     // _Approve.cpp
-    friend class SignalApproval;
     void ApproveSignalVehicles();
 
     struct PhaseLight {

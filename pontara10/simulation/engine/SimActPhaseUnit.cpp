@@ -1,0 +1,147 @@
+#include "SimActPhaseUnit.h"
+#include "SimActuateUnit.h"
+
+namespace quillon {
+
+namespace {
+
+int16_t OneMore(int timer) {
+    return static_cast<int16_t>(std::min(timer + 1, TActPhase::kLongestTimer));
+}
+
+} // namespace
+
+// ---- calls ----
+
+void TActPhase::UpdatePhaseState() {
+    Remove({dpVehCall, dpDelayCall});
+    if (mRecallType == NO_RECALL) return;
+    if (Indication() == INDICATION_BLANK_RED || mRecallType == MAX_RECALL || mRecallType == COORD_RECALL) Add(dpVehCall);
+    if (mRecallType == PED_RECALL) Add(dpPedCall);
+}
+
+void TActPhase::PlaceCall(int extension) {
+    Add(dpVehCall);
+    if (extension > dynamicInfo.mPhaseExtendTicks) dynamicInfo.mPhaseExtendTicks = static_cast<int16_t>(extension);
+}
+
+void TActPhase::CountCallTimers() {
+    if (dynamicInfo.mPhaseExtendTicks > 0) {
+        --dynamicInfo.mPhaseExtendTicks;
+        Add(dpVehCall);
+    }
+    dynamicInfo.mPhaseDelayTicks = Has(dpDelayCall) ? OneMore(dynamicInfo.mPhaseDelayTicks) : 0;
+}
+
+// ---- green, yellow, red ----
+
+void TActPhase::ClearDynInfo() {
+    dynamicInfo = {.mSignalIndication = INDICATION_BLANK_RED};
+}
+
+void TActPhase::StartActPhase() {
+    const bool walk = PedestriansWait(), called = Has(dpVehCall);
+    SetState({});
+    if (walk) Add(dpDoingPed);
+    if (called) Add(dpVehCall);
+    dynamicInfo.GapTimer10 = static_cast<int16_t>(maxGap10);
+    dynamicInfo.nGreenTime10 = dynamicInfo.nMaxTimer10 = dynamicInfo.nPedTimer10 = 0;
+    Show(INDICATION_GREEN);
+}
+
+void TActPhase::TerminateActPhase() {
+    Show(INDICATION_YELLOW);
+    dynamicInfo.nGreenTime10 = 0;
+}
+
+bool TActPhase::IncrementActPhase(int nextBarrier, sActTermCode& termCode) {
+    constexpr int kLongestWaitInRed = 30;
+    dynamicInfo.nGreenTime10 = OneMore(dynamicInfo.nGreenTime10);
+    if (IsGreen()) {
+        TimeGreen(termCode);
+        return false;
+    }
+    if (Indication() == INDICATION_YELLOW && dynamicInfo.nGreenTime10 >= yellow10) {
+        Show(INDICATION_RED);
+        dynamicInfo.nGreenTime10 = 0;
+    }
+    if (Indication() != INDICATION_RED || dynamicInfo.nGreenTime10 < allred10) return false;
+    if (nextBarrier == TActuatedController::kToRest || dynamicInfo.nGreenTime10 >= allred10 + kLongestWaitInRed)
+        Show(INDICATION_BLANK_RED);
+    return true;
+}
+
+void TActPhase::TimeGreen(sActTermCode& termCode) {
+    TDynamicPhase& timers = dynamicInfo;
+    timers.nMaxTimer10 = OneMore(timers.nMaxTimer10);
+    timers.nPedTimer10 = OneMore(timers.nPedTimer10);
+    if (timers.GapTimer10 > 0) --timers.GapTimer10;
+    if (Has(dpVehCall) && !Has(dpGapOut))
+        timers.GapTimer10 = static_cast<int16_t>(std::max<int>(timers.GapTimer10, AllowedGap()));
+    const bool hadMinimum = timers.nGreenTime10 >= minGreen10;
+    if (timers.GapTimer10 <= 0 && hadMinimum && timers.nMaxTimer10 >= minGreen10) Add(dpGapOut);
+
+    if (Has(dpDoingPed)) {
+        if (timers.nPedTimer10 < WalkTime10) Remove(dpPedCall);
+        if (timers.nPedTimer10 >= WalkTime10 + DontWalkTime10) Remove(dpDoingPed);
+        termCode += tcPed;
+    }
+    if (controller->bCoordinated && ReachesYield()) Add(dpYield);
+    if (!hadMinimum || Has(dpDoingPed)) return;
+
+    if (timers.nMaxTimer10 >= MaxGreen() && (!controller->bCoordinated || controller->bTransitioning || Has(dpYield))) {
+        Add(dpDone);
+        termCode += tcMax;
+    }
+    if (Has(dpGapOut) && (mRecallType < MAX_RECALL || mRecallType == COORD_MIN_RECALL)) Add(dpDone);
+}
+
+int TActPhase::AllowedGap() const {
+    const int reducing = dynamicInfo.nMaxTimer10 - TimeBefore10;
+    if (TimeBefore10 + TimeTo10 == 0 || reducing < 0) return maxGap10;
+    return reducing >= TimeTo10 ? minGap10 : maxGap10 - MulDiv(maxGap10 - minGap10, reducing, TimeTo10);
+}
+
+// At its force-off point, or from the start when it came up less than half its split ahead of that.
+bool TActPhase::ReachesYield() const {
+    if (!inhibitMax) return dynamicInfo.nMaxTimer10 >= MaxGreen();
+    const int cycle = controller->mSignalControllerCycle;
+    const int sinceForceOff = ModCycle(controller->mControllerCycleTime - forceOff10, cycle);
+    return sinceForceOff == 0 || (dynamicInfo.nGreenTime10 <= 1 && sinceForceOff >= cycle - maxSplit10 / 2);
+}
+
+void TActPhase::ResetCounters() {
+    if (PedestriansWait() && !Has(dpDoingPed)) {
+        dynamicInfo.nPedTimer10 = 0;
+        Add(dpDoingPed);
+    } else if (mRecallType >= PED_RECALL && mRecallType != COORD_MIN_RECALL) {
+        return;
+    }
+    Remove({dpGapOut, dpDone});
+    dynamicInfo.nMaxTimer10 = 0;
+}
+
+// ---- where it stands ----
+
+int TActPhase::GetCurrentClock() const {
+    switch (Indication()) {
+    case INDICATION_GREEN: return offset10 + dynamicInfo.nMaxTimer10;
+    case INDICATION_YELLOW: return forceOff10 + dynamicInfo.nGreenTime10;
+    case INDICATION_RED: return forceOff10 + yellow10 + dynamicInfo.nGreenTime10;
+    default: return 0;
+    }
+}
+
+int TActPhase::RemainingTime() const {
+    if (Indication() == INDICATION_YELLOW) return ClearanceTime() - dynamicInfo.nGreenTime10;
+    if (Indication() == INDICATION_RED) return allred10 - dynamicInfo.nGreenTime10;
+    if (!IsGreen()) return 0;
+    if (Has(dpDone)) return ClearanceTime();
+    int green = MaxGreen() - dynamicInfo.nMaxTimer10;
+    if (controller->bCoordinated && !controller->bTransitioning && inhibitMax && !Has(dpYield))
+        green = std::max(green, ModCycle(forceOff10 - controller->mControllerCycleTime, controller->mSignalControllerCycle));
+    if (Has(dpDoingPed)) green = std::max(green, WalkTime10 + DontWalkTime10 - dynamicInfo.nPedTimer10);
+    return green + ClearanceTime();
+}
+
+} // namespace quillon

@@ -1,0 +1,30 @@
+#include "SimSignalControllerUnit.h"
+#include "SimActuateUnit.h"
+#include "SimPretimedUnit.h"
+
+namespace quillon {
+
+void TActStat::SetPedestrianTime(int ring, int elapsed, int walk, int dontWalk) {
+    if (elapsed > walk + dontWalk) return;
+    pedItvl[ring] = elapsed <= walk ? pedWalk : pedFlashingDontWalk;
+    pedTime10[ring] = elapsed <= walk ? walk - elapsed : walk + dontWalk - elapsed;
+}
+
+TSignalController::TSignalController(SimContext& context, const TCNode& node)
+    : ::TSignalController(node), sim(context), mPlan(std::static_pointer_cast<TQuillonSTimePlan>(node.GetTimePlan())) {
+    mSignalControllerNodeIds.items = mPlan->mTimePlanNodesIds.items;
+    mControllerNodeNumber = mPlan->mTimePlanNodeNumber;
+    mSignalControllerCycle = mPlan->mTimePlanCycle;
+}
+
+bool TSignalController::HasPhase(int phase) const {
+    return ByPhase<int>::Holds(phase) && mPlan->GetCPhaseObject(phase) && mPlan->mTimePlanRings[phase] > 0;
+}
+
+std::shared_ptr<::TSignalController> MakeSignalController(SimContext& context, TCNode& node) {
+    if (node.Plan()->mTimePlanControlType == PRETIMED_CONTROLLER_TYPE)
+        return std::make_shared<TPretimedController>(context, node);
+    return std::make_shared<TActuatedController>(context, node);
+}
+
+} // namespace quillon
