@@ -62,7 +62,6 @@ private:
     void Write3DRecords(TTrafHistoryManager& history);
 
     double WalkSpeed() const;
-    void SetLaneTimes(const ::TLink& link, bool atExit, double curbToCurb);
 
     SimContext& mSim;
     const ::TLink& mLink;

@@ -4,7 +4,6 @@
 #include "SimNames.h"
 #include "SimUnits.h"
 
-class TCApproach;
 class TCLaneGroup;
 class TCNode;
 
@@ -25,7 +24,7 @@ int UpstreamIntervalVolume(const TCNode& node, int approach, eFleet fleet, const
 //                                 mVolAdd   LN_SINK
 class LinkVolumes {
 public:
-    void SetVol(const TCApproach& approach, const TInterval& interval);
+    void SetVol(const TCNode& node, int approach, const TInterval& interval);
     // The movement at the link's end for a draw of 0 to randomInterval - 1.
     DirectionEnum DiceLinkLaneEnum(eFleet fleet, int origin, int randomValue, int randomInterval) const;
     int BothFleets(int direction) const { return mVolDest[FL_CAR][direction] + mVolDest[FL_HV][direction]; }
@@ -45,9 +44,16 @@ public:
     VTTotOD mVolTotOD{};
 
 private:
-    void SetIntersectionVolumes(const TCApproach& approach, eFleet fleet, const TInterval& interval);
-    void SetPassingVolumes(const TCApproach& approach, eFleet fleet, const TInterval& interval);
-    void BalanceOriginDestination(const TCApproach& approach, eFleet fleet, const TInterval& interval);
+    struct Demand {
+        const TCNode& node;
+        int approach;
+        const TCNode* upstream;
+        eFleet fleet;
+        const TInterval& interval;
+    };
+    void SetIntersectionVolumes(const Demand& demand);
+    void SetPassingVolumes(const Demand& demand);
+    void BalanceOriginDestination(const Demand& demand);
 };
 
 } // namespace quillon

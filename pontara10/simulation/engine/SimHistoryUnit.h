@@ -1,5 +1,6 @@
 #pragma once
 #include "EnumSet.h"
+#include "Errors.h"
 #include "FileLock.h"
 #include "HistoryFile.h"
 #include "SimContext.h"
@@ -17,6 +18,19 @@ enum eHistState : uint8_t {
     ivReportReady      // the last interval has ended, and the statistics are whole
 };
 using sHistState = EnumSet<eHistState, uint8_t>;
+
+// Why a network had to be seeded
+enum eSeedReason : uint8_t {
+    srNoFile,
+    srFileCheckSum,
+    srVersion,
+    srNoStats,
+    srSeedDirty,
+    sr3dSeedDirty,
+    srTimeData,
+    srFileChanged
+};
+using sSeedReasons = EnumSet<eSeedReason, uint8_t>;
 
 enum SIM_FileMode : uint8_t { SIM_WRITE_FILE, SIM_READ_FILE };
 
@@ -48,6 +62,7 @@ public:
     // a file that is not a whole run of this network.
     bool ReadRunStatistics(const std::filesystem::path& name, int run);
     bool HistoryFileIsOpened() const { return mHistoryFileStream.is_open(); }
+    bool IsWritable() const { return HistoryFileIsOpened() && !bReadOnly; }
     void SwitchHistToReadOnlyMode(bool readOnly);
     void FlushFile();
     void CloseHistoryFile();
@@ -55,7 +70,7 @@ public:
     int CIAdjust() const;
 
     // The slice clock
-    void SetStartTime(int32_t time);
+    void SetStartTime(int32_t time); // drops all slices
     int32_t HistoryStartTime() const { return mHistoryStartTime; }
     int GetNumSlices() const { return static_cast<int>(mSliceOffsets.size()); }
     int32_t LastSliceTime() const { return mHistoryStartTime + kTicksPerSlice * (GetNumSlices() - 1); }
@@ -85,18 +100,26 @@ protected:
     virtual bool IsWorthKeeping() const { return mHistoryManagerState.Has(HIST_STATE_SEEDED); }
 
     SimContext& sim;
+    bool mSliceIsOpen = false;        // the last one has not been ended
     std::span<const uint8_t> mUnread; // of the slice that is being read
 
 private:
+    void OpenFile(SIM_FileMode mode, std::filesystem::path name, int run);
+    bool OpenStream(SIM_FileMode mode);
     void OpenExisting(SIM_FileMode mode, int run);
-    void Refuse(const std::string& question, const char* error);
+    std::optional<eSeedReason> Misfit(const THistoryInfo& header) const;
+    void TakeOver(const THistoryInfo& header, int run);
+    void Refuse(const std::string& problem, const char* error);
+    [[noreturn]] void GiveUp(const char* error);
     void CreateFile();
-    bool OpenStream(std::ios::openmode mode);
+    void CreateAsNamed();
     void CloseStream();
     void Reset();
+
     THistoryInfo MakeHeader() const;
     void WriteAt(int64_t offset, const void* data, std::size_t size);
-    void WriteFrame(bool withExtras);
+    void WriteFrame(const THistoryInfo& header);
+    void CutFile(int64_t size);
     void InvalidateHeader();
     void FlushWriteBuffer();
     void MakeRoomInWriteBuffer(std::size_t size);
@@ -125,7 +148,10 @@ public:
     using THistoryManager::THistoryManager;
 
     template <typename Record> void AddRecord(const Record& record) { AddRecord0(&record, sizeof record); }
-    void EndSlice() { AddRecord(SIM_END_SLICE_RECORD); }
+    void EndSlice() {
+        AddRecord(SIM_END_SLICE_RECORD);
+        mSliceIsOpen = false;
+    }
     // The next one of the slice at the read pointer; none at its end. EInOutError for what is no record.
     std::optional<HistoryRecord> NextRecordPointer();
 

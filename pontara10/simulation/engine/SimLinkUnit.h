@@ -76,7 +76,10 @@ public:
     void ClearNodeLists(); // pending, approved, on the island
     DownLaneVehicles& DownLane(int lane) { return mDownLanes.at(static_cast<std::size_t>(lane)); }
     const DownLaneVehicles& DownLane(int lane) const { return mDownLanes.at(static_cast<std::size_t>(lane)); }
-    void ClearDownLaneList();
+    void ClearDownLaneList() {
+        for (DownLaneVehicles& lane : mDownLanes) lane.Clear();
+        mLanesWantingLeft = mLanesWantingRight = 0;
+    }
     void GetLinkVehicleAhead(SIM_NeighborVehArray& found, const AheadSearch& search) const;
     void GetVehicleBehind(SIM_NeighborVehArray& found, const BehindSearch& search) const;
 
@@ -101,8 +104,9 @@ public:
     void BeginLinkSimulationInterval(int interval, bool bClear);
     void BeginLinkTick(int interval);
     void AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place);
-    // A vehicle comes onto the link, or begins to wait for it.
-    void CountVehicle(int interval, const StatPlace& place);
+    int CountedMovement(int direction) const { // who makes no turn that the link has counts as through
+        return mDirectionsStatInfo.Holds(direction) && mDirectionsStatInfo[direction] ? direction : LN_THRU;
+    }
     void AddLaneQueue(int interval, int lane, QueueSample sample);
     void EndLinkTick(int interval);
     void EndLinkSimulationInterval(int interval);
@@ -119,6 +123,8 @@ public:
     const int32_t mLinkNodeId, mLinkApproachId, mLinkLanesNumberAtExit;
     const int32_t mLinkExitToNode, mDownRTIToNodeDist, mUpNodeToRTIDist, RTSplitDist;
     const bool mExitingCircle, mBuiltOutgoingRTIsland;
+
+    uint32_t mLanesWantingLeft = 0, mLanesWantingRight = 0; // a bit for each lane that somebody wants to leave in this tick
 
     ::TLink& road;
     TNode& node; // at its downstream end
@@ -145,6 +151,7 @@ public:
 
 private:
     TVehSortedList& ListOf(int lane);
+    void MakeStatistics();
     bool Arrive(int interval, eFleet fleet, int lane);
     void TryEnterWaitingVehicles();
     void SetLaneReferences(int interval);

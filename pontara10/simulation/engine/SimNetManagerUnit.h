@@ -10,6 +10,8 @@ namespace quillon {
 class TVehicle;
 class VehicleStore;
 
+constexpr int kHiddenVehicles = 4; // among the colour schemes of the map settings
+
 // The simulation's world: the drawn network with the traffic of every node beside it, and all vehicles.
 // Nodes, links and vehicles are always visited in the order of their ids: the random draws depend on it.
 class SIM_NetworkTerrain : public ::SIM_NetworkTerrain {
@@ -21,10 +23,12 @@ public:
     TNode* Node(int id) const { return id >= 1 && id <= kMaxNodeId ? mNodeTraffic[id].get() : nullptr; }
     TLink* Link(int node, int approach) const;
     std::span<TNode* const> Nodes() const { return mNodesInOrder; }
+    std::span<TSignalized* const> Signals() const { return mSignalsInOrder; }
     std::span<TLink* const> Links() const { return mLinksInOrder; }
 
     void MakeTerrainFromNetwork(bool bErrChk); // all nodes anew, without vehicles
     void UpdateNetwork();                      // the stored network was read anew, and its streets are the same
+    void InitSignalHeads();                    // connects the controllers outside the program
     void ClearTerrain(int32_t time);
     void UpdateNodesToNetworkTime();
     void IncreaseNetworkTime(int32_t ticks) { SetNetworkTime(NetworkTime() + ticks); }
@@ -45,6 +49,8 @@ public:
     // Statistics of all nodes
     void WriteStats(std::ostream& file) const;
     void ReadStats(std::istream& file, int run);
+    void WriteStatsTail(std::ostream& file) const; // what has no place among the others
+    void ReadStatsTail(std::istream& file, int run);
     void WriteLinkInfos(std::ostream& file) const;
     void averageRuns(int runs);
     void DrawStatics(SIM_Scene& scene, eMapDisplay display, bool bPrint, int ivDisplay);
@@ -72,6 +78,7 @@ private:
 
     IndexedArray<std::unique_ptr<TNode>, 1, kMaxNodeId> mNodeTraffic;
     std::vector<TNode*> mNodesInOrder;
+    std::vector<TSignalized*> mSignalsInOrder;
     std::vector<TLink*> mLinksInOrder;
     const std::unique_ptr<VehicleStore> mVehicleStore;
     IndexedArray<TVehicle*, 1, kMaxVehicles> mNetworkVehArray{};

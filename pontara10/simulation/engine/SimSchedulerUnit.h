@@ -16,17 +16,6 @@ enum eSchedMode : uint8_t {
     SCHEDULER_RECORD // simulates as fast as it can, and counts statistics
 };
 enum eSchedState : uint8_t { SHED_STATE_SEEDING, SHED_STATE_REPORT_WHEN_DONE, SHED_STATE_STATICS_WHEN_DONE };
-enum eSeedReason : uint8_t {
-    srNoFile,
-    srFileCheckSum,
-    srVersion,
-    srNoStats,
-    srSeedDirty,
-    sr3dSeedDirty,
-    srTimeData,
-    srFileChanged
-};
-using sSeedReasons = EnumSet<eSeedReason, uint8_t>;
 enum SIM_TimeOffsetEnum : uint8_t { OFFSET_FROM_START_TIME, OFFSET_FROM_CURRENT_TIME, OFFSET_NONE_FROM_START_TIME };
 
 struct TCountInfo {
@@ -55,6 +44,7 @@ public:
     void SetForNoFile();
     void DirtySeedAndRun(bool bTimingData);
     void CloseCI();
+    void CloseTrajectoryRecording();
 
     // Commands. A speed is the real milliseconds that a tick takes: 100 is real time.
     void StartPlayMode(int tickSpd);
@@ -94,7 +84,8 @@ public:
 
     void AdvanceSimulation(bool write); // a slice, or in real time a tick; begins and ends intervals as their times come
     void SimulateTick();
-    void SeekHistory(int32_t time); // the vehicles and signals of the first slice at or after it
+    // The vehicles and signals of the first slice at or after the time. A damaged one stops the scheduler, and answers false.
+    bool SeekHistory(int32_t time);
 
     // What the window shows. The interpolation is the percentage of the way from the slice before to the current one.
     void PaintDynamic(int intrp);
@@ -148,32 +139,36 @@ private:
     void EndReversePlay();
     void EndSeeding();
     void EndRecording();
-    bool EndRun();
+    bool StartNextRun();
     void SetSchedMode(eSchedMode mode);
-    void SetControllersHistoryMode(bool playing);
+    bool FallsBehind(uint32_t begun) const;
     void ShowStatus(const std::string& work, int32_t endTime);
-    void StopForFullDisk(const EHistoryWriteError& error);
+    void AbortRun(const std::string& kind, const std::string& message);
 
     // _Modes.cpp
     bool IsSeeded() const { return mHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED); }
     bool CancelPendingVideo();
-    void RefuseVideo(const std::string& reason);
-    void StartPacedMode(int tickSpd);
+    bool RefuseVideo(const std::string& reason);
+    void SetPace(int tickSpd);
+    void StartPlayback(eSchedMode mode, int tickSpd);
     bool NeedsReseeding();
-    void ReplaySeeding();
+    bool ReplaySeeding();
     void SeekTo(int32_t time);
     bool PrepareToRecord();
+    bool PrepareToGoOn();
     void SetTime(int32_t time);
     void RestartHistories();
-    void OpenHistoriesForRun();
+    void StartRun();
     void CloseHistories();
-    void SetHistoriesReadOnly(bool readOnly);
+    void MakeHistoriesWritable();
+    bool MakeHistoriesReadOnly();
+    void TruncateHistories(int32_t time);
     void CopyStateTo3d() { m3DHistoryManager.mHistoryManagerState = mHistoryManager.mHistoryManagerState; }
 
     // _Tick.cpp
-    void StartIntervalAtTime();
+    bool StartIntervalAtTime();
     void EndSchedulerSimulationInterval();
-    void SimulateHistorySlice(bool write);
+    bool SimulateHistorySlice(bool write);
     void SimulateHistoryStep(bool write);
     void UpdateVehicleEntriesExits();
     void AddTraffic();
@@ -181,12 +176,13 @@ private:
     // _History.cpp
     void WriteSlices(bool write);
     void WriteHistorySlice(TTrafHistoryManager& history, bool is3D);
-    void PlayHistorySlice();
+    bool PlayHistorySlice();
+    bool EndPlayedSlice(const std::string& problem);
+    std::string ReadNextSlice();
     void PlayRecord(const HistoryRecord& record);
     bool OpenTrajectoryFile();
     void WriteTrajectoryStep();
     void WriteTrajectoryVehicle(const TVehicle& vehicle);
-    void CloseTrajectoryRecording();
 
     ISimWindow& window;
     SSAM_File mSSAM_File;
@@ -196,7 +192,6 @@ private:
     int64_t mPlayInitialNetworkTicks = 0; // and in milliseconds of network time
     uint32_t mLastPaintTicks = 0;
     int32_t mPlayRecDestTime = 0;
-    bool mPlaybackFailed = false;
 };
 
 } // namespace quillon

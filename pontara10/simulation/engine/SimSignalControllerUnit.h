@@ -74,6 +74,7 @@ public:
     virtual void AverageRuns(int /*runs*/) {}
 
     virtual TActuatedController* AsActuated() { return nullptr; }
+    virtual bool UsesTestBox() const { return false; } // holds a serial port, which its end gives back
     TQuillonSTimePlan& Plan() const { return *mPlan; }
     int OwningNode() const { return mSignalControllerNodeIds[0]; }
 

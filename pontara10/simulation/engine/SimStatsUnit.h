@@ -10,6 +10,8 @@ namespace quillon {
 
 enum eMapDisplay : uint8_t { mdNormal, mdDelay, mdStopDelay, mdStops, mdSpeed, mdFuel, mdQueue, mdBackLog, mdQueueLength };
 
+constexpr double kFuelAGallon = 1e7, kEmissionAGram = 1e4; // the units of the tables and of their sums
+
 // What a vehicle tells of one tick.
 struct TVehStatInfo {
     double tickVehCurSpeed = 0, tickVehMaxSpeed = 0, tickMovedDistance = 0, tickVehAccel = 0;
@@ -34,7 +36,7 @@ struct TIntvlStatInfo {
     void ClearIntvlStatInfo();
     void ReadIntvlStatInfo(std::istream& file);
     void WriteIntvlStatInfo(std::ostream& file) const;
-    int ServedVehs() const { return mExitedVehsNumber + mCurVehsNumber; }
+    int ServedVehs() const; // have left, or are still there
 
     // While the interval runs
     void CarryVehicleCounts(const TIntvlStatInfo* prev);
@@ -58,8 +60,8 @@ struct TIntvlStatInfo {
     double mIntvlDist = 0, mIntvlTime = 0, mIntvlOnLinkTime = 0;
     double mIntvlMaxSpeedDelay = 0, mIntvlWaitToEnterDelay = 0, mIntvlStopDelay = 0;
     int32_t stops = 0;
-    double fuel = 0;                // ten million a gallon
-    double HC = 0, CO = 0, NOx = 0; // ten thousand a gram
+    double fuel = 0;
+    double HC = 0, CO = 0, NOx = 0;
     int32_t mIntvlStatInfoTimeCounted = 0;
     int32_t linkDist = 0, linkDistPlus = 0;                    // without and with the way through the node upstream
     int32_t maxQueue120 = 0, numQueue120 = 0, sumQueue120 = 0; // of the longest queue of every two minutes
@@ -118,6 +120,7 @@ public:
     TIntvlStatInfo mStatInfoSum;
 
 private:
+    void ClearRecords();
     TStatInfo& Run(int run);
 
     std::vector<std::unique_ptr<TStatInfo>> runStats; // from run 1 on

@@ -23,7 +23,7 @@ public:
     void Resort(TVehicle& vehicle);
 
 private:
-    template <typename Key> void Insert(TVehicle& vehicle, Key key);
+    void InsertNear(TVehicle* before, TVehicle& vehicle);
     void LinkAfter(TVehicle* before, TVehicle& vehicle);
     void Unlink(TVehicle& vehicle);
 

@@ -16,10 +16,10 @@ std::vector<std::string> ReadCsvLineFields(std::istream& file, int maxFields);
 // Where and how a vehicle is drawn.
 struct TDrawInfo {
     bool bVisible = false;
-    LineInfoF li{};                  // from the rear axle to the front axle
-    std::array<PointInfoF, 4> pts{}; // corners of the body
-    int32_t frntSta = 0, bkSta = 0;  // its ends along the line
-    Colour color = 0;
+    LineInfoF li{};                    // from the rear axle to the front axle
+    std::array<PointInfoF, 4> pts{};   // corners of the body
+    int32_t frntSta = 0, bkSta = 0;    // its ends along the line
+    Colour color = 0, signalColor = 0; // of its body and of its turn signals
     int32_t id = 0;
     bool bLeft = false, bRight = false, bBreak = false;
 };

@@ -1,0 +1,86 @@
+#include "PonSSAMUnit.h"
+#include "PonNetworkUnit.h"
+
+namespace quillon {
+
+namespace {
+
+#pragma pack(push, 1)
+
+struct FormatRecord {
+    uint8_t type = 0;
+    uint8_t byteOrder = 'L';
+    float version = 1.04f;
+};
+
+struct DimensionsRecord {
+    uint8_t type = 1;
+    uint8_t metric;
+    float scale; // feet or metres in a unit of the coordinates
+    int32_t minX, minY, maxX, maxY;
+};
+
+struct TimeStepRecord {
+    uint8_t type = 2;
+    float seconds;
+};
+
+struct VehicleRecord {
+    uint8_t type = 3;
+    int32_t id, link;
+    uint8_t lane;
+    float frontX, frontY, rearX, rearY;
+    float length, width, speed, acceleration;
+};
+
+#pragma pack(pop)
+
+static_assert(sizeof(FormatRecord) == 6 && sizeof(DimensionsRecord) == 22);
+static_assert(sizeof(TimeStepRecord) == 5 && sizeof(VehicleRecord) == 42);
+
+} // namespace
+
+template <typename Record> void SSAM_File::WriteRecord(const Record& record) {
+    if (mSSAMFileHandle.is_open()) mSSAMFileHandle.write(reinterpret_cast<const char*>(&record), sizeof record);
+}
+
+bool SSAM_File::OpenWriteSSAM(const std::filesystem::path& fileName) {
+    mSSAMFileHandle = std::ofstream(fileName, std::ios::binary);
+    return mSSAMFileHandle.is_open();
+}
+
+void SSAM_File::WriteOpeningRecords(const TCNetwork& network) {
+    WriteRecord(FormatRecord{});
+    WriteRecord(DimensionsRecord{.metric = network.mIsMetric != 0,
+                                 .scale = network.mIsMetric ? 0.01f : 0.1f,
+                                 .minX = MulChk(network.mNetMinX, 10),
+                                 .minY = MulChk(network.mNetMinY, 10),
+                                 .maxX = MulChk(network.mNetMaxX, 10),
+                                 .maxY = MulChk(network.mNetMaxY, 10)});
+}
+
+void SSAM_File::WriteTimeStep(float seconds) {
+    WriteRecord(TimeStepRecord{.seconds = seconds});
+}
+
+void SSAM_File::WriteVehicle(const TVehicle3D& vehicle, int approach, int lane, const Motion& motion) {
+    WriteRecord(VehicleRecord{.id = vehicle.id,
+                              .link = vehicle.node * 10 + approach,
+                              .lane = static_cast<uint8_t>(std::max(lane, 0)),
+                              .frontX = static_cast<float>(vehicle.mVehFrontRearAxles[0][0]),
+                              .frontY = static_cast<float>(vehicle.mVehFrontRearAxles[0][1]),
+                              .rearX = static_cast<float>(vehicle.mVehFrontRearAxles[1][0]),
+                              .rearY = static_cast<float>(vehicle.mVehFrontRearAxles[1][1]),
+                              .length = motion.length,
+                              .width = motion.width,
+                              .speed = motion.speed,
+                              .acceleration = motion.acceleration});
+}
+
+bool SSAM_File::CloseSSAM() {
+    if (!mSSAMFileHandle.is_open()) return true;
+    mSSAMFileHandle.close();
+    return !mSSAMFileHandle.fail();
+}
+
+} // namespace quillon

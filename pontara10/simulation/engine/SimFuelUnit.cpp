@@ -1,0 +1,63 @@
+#include "SimFuelUnit.h"
+#include "Folders.h"
+#include "NumberTexts.h"
+#include "SimHelpers.h"
+#include "SimVehShapesUnit.h"
+#include <algorithm>
+#include <fstream>
+
+namespace quillon {
+
+namespace {
+
+constexpr int kNoAcceleration = 11; // its column
+
+int NearestWithin(double value, int least, int most) {
+    return static_cast<int>(std::lrint(value > least ? std::min<double>(value, most) : least));
+}
+
+} // namespace
+
+void TFuelInfoManager::LoadInfo(const std::function<void(const std::string&, const std::string&)>& log) {
+    fuelInfo = {};
+    emmInfo = {};
+    const std::string kinds[] = {"fuel", "HC", "CO", "NOX"};
+    for (std::size_t kind = 0; kind < std::size(kinds); ++kind) {
+        const std::filesystem::path name = ProgramFolder() / (kinds[kind] + "_data" + ".csv");
+        std::ifstream file(name, std::ios::binary);
+        if (!file) {
+            log("Warning", "Cannot open file " + name.string());
+            log("", kinds[kind] + " data table is missing.");
+        }
+        while (file.peek() != EOF) {
+            const std::vector<std::string> fields = ReadCsvLineFields(file, std::numeric_limits<int>::max());
+            const int index = StrToIntLoose(fields[0]), speed = fields.size() > 1 ? StrToIntLoose(fields[1]) : -1;
+            if (!fuelInfo.Holds(index) || speed < 0 || speed >= kSpeeds) continue; // a heading, too
+            auto& row = (kind == 0 ? fuelInfo[index] : emmInfo[index][kind - 1])[static_cast<std::size_t>(speed)];
+            for (std::size_t column = 0; column < row.size() && column + 2 < fields.size(); ++column)
+                if (const std::string& field = fields[column + 2]; !field.empty())
+                    row[column] = static_cast<int16_t>(std::clamp<int>(StrToIntLoose(field), INT16_MIN, INT16_MAX));
+        }
+    }
+}
+
+void TFuelInfoManager::AddFuelEmm(TVehStatInfo& sti, int tableIndex, bool isMetric) const {
+    const double feetASecond = isMetric ? sti.tickVehCurSpeed * 0.0328084 : sti.tickVehCurSpeed / 10;
+    const double gain = isMetric ? sti.tickVehAccel * 0.328084 : sti.tickVehAccel;
+    const auto row = static_cast<std::size_t>(NearestWithin(feetASecond, 0, kSpeeds - 1));
+    const auto column = static_cast<std::size_t>(NearestWithin(gain, -10, 10) + kNoAcceleration);
+    const auto& emissions = emmInfo[tableIndex];
+    sti.tickFuel = fuelInfo[tableIndex][row][column];
+    sti.tickHC = emissions[0][row][column];
+    sti.tickCO = emissions[1][row][column];
+    sti.tickNOX = emissions[2][row][column];
+}
+
+uint32_t TFuelInfoManager::CheckSum() const {
+    uint32_t sum = 5;
+    for (int index = 1; index <= kTables; ++index)
+        sum += CheckSumBytes(&fuelInfo[index], sizeof fuelInfo[index]) + CheckSumBytes(&emmInfo[index], sizeof emmInfo[index]);
+    return sum;
+}
+
+} // namespace quillon

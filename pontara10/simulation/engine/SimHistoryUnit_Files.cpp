@@ -1,0 +1,266 @@
+// A history's file: its name, and how it is opened, checked, made anew and closed.
+#include "CodePageText.h"
+#include "Prompts.h"
+#include "SimHistoryUnit.h"
+#include "SimSchedulerUnit.h"
+#include <charconv>
+#include <unistd.h>
+
+namespace quillon {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr auto kReading = std::ios::in | std::ios::binary, kWriting = kReading | std::ios::out;
+constexpr sHistState kDirty{ivSeedDirty, ivSeedDirtyData};
+
+int Warn(const std::string& text, unsigned buttons = mbOK) {
+    return Prompts().Message({text, mtWarning, buttons, "Quillon"});
+}
+
+std::string Shown(const fs::path& file) {
+    return FromDisplay(file.string());
+}
+
+bool Exists(const fs::path& file) {
+    std::error_code ignored;
+    return fs::exists(file, ignored);
+}
+
+void Delete(const fs::path& file) {
+    std::error_code ignored;
+    fs::remove(file, ignored);
+}
+
+bool IsBeingWritten(const fs::path& file) {
+    return ::access(file.c_str(), W_OK) == 0 && !FileLock().TryLock(file);
+}
+
+} // namespace
+
+// ---- names ----
+
+fs::path THistoryManager::MakeHistoryFileName(const fs::path& name, int run) const {
+    if (name.empty()) return {};
+    return fs::path(name).replace_extension() += (run != 0 ? "-" + std::to_string(run) : "") + FileExtension();
+}
+
+std::string THistoryManager::GetRunNumber(const fs::path& name) const {
+    const std::string stem = (name.empty() ? mHistoryFileName : name).stem().string();
+    const std::size_t hyphen = stem.rfind('-');
+    return hyphen == std::string::npos ? "" : stem.substr(hyphen + 1);
+}
+
+std::vector<int> THistoryManager::ListRuns() const {
+    const fs::path& network = sim.net.NetworkFileName;
+    std::vector<int> runs;
+    if (network.empty()) return runs;
+    std::error_code error;
+    for (fs::directory_iterator entry(fs::absolute(network, error).parent_path(), error), end; entry != end;
+         entry.increment(error)) {
+        const std::string number = GetRunNumber(entry->path());
+        int run = 0;
+        std::from_chars(number.data(), number.data() + number.size(), run);
+        if (run == 0 || number.size() > 3 || MakeHistoryFileName(network, run).filename() != entry->path().filename()) continue;
+        const bool ofAnotherNetwork = Exists(fs::path(entry->path()).replace_extension(network.extension()));
+        if (!ofAnotherNetwork) runs.push_back(run);
+    }
+    std::ranges::sort(runs);
+    return runs;
+}
+
+void THistoryManager::DeleteMultiRunFiles() {
+    std::vector<fs::path> names;
+    for (const int run : ListRuns()) names.push_back(MakeHistoryFileName(sim.net.NetworkFileName, run).filename());
+    if (names.empty() || !sim.window.AskToDeleteRuns(names)) return;
+    for (const fs::path& name : names) Delete(sim.net.NetworkFileName.parent_path() / name);
+}
+
+int THistoryManager::CIAdjust() const {
+    return sim.gScheduler.IsCIActive() ? 1 : 0;
+}
+
+// ---- opening ----
+
+bool THistoryManager::OpenHistoryFile(SIM_FileMode mode, const fs::path& name, int run) {
+    const TScheduler& scheduler = sim.gScheduler;
+    if (sim.net.NetworkFileName.empty()) {
+        CloseHistoryFile();
+        Reset();
+        throw EFileOpenError("No network file is opened");
+    }
+    OpenFile(mode,
+             MakeHistoryFileName(name.empty() ? sim.net.NetworkFileName : name,
+                                 scheduler.bRecordingMultiple ? scheduler.mCurRunIndex : 0),
+             run);
+    return true;
+}
+
+void THistoryManager::SwitchHistToReadOnlyMode(bool readOnly) {
+    if (mHistoryFileName.empty() || (readOnly == bReadOnly && HistoryFileIsOpened())) return;
+    OpenFile(readOnly ? SIM_READ_FILE : SIM_WRITE_FILE, mHistoryFileName, 0);
+}
+
+void THistoryManager::OpenFile(SIM_FileMode mode, fs::path name, int run) {
+    // No file knows that it is out of date.
+    const auto dirty = sHistState::FromBits(name == mHistoryFileName ? mHistoryManagerState.ToBits() & kDirty.ToBits() : 0);
+    CloseHistoryFile();
+    Reset();
+    mHistoryFileName = std::move(name);
+    if (Exists(mHistoryFileName)) OpenExisting(mode, run);
+    if (!HistoryFileIsOpened()) {
+        sim.gScheduler.SeedReason(srNoFile);
+        CreateFile();
+    }
+    mHistoryManagerState += dirty;
+    mCurrentPedId = 0;
+}
+
+bool THistoryManager::OpenStream(SIM_FileMode mode) {
+    bReadOnly = mode == SIM_READ_FILE;
+    if (bReadOnly ? IsBeingWritten(mHistoryFileName) : !mLock.TryLock(mHistoryFileName)) return false;
+    mHistoryFileStream.rdbuf()->pubsetbuf(nullptr, 0); // what failed to be written must not be written later
+    mHistoryFileStream.open(mHistoryFileName, bReadOnly ? kReading : kWriting);
+    return HistoryFileIsOpened();
+}
+
+// Leaves no file open when the user has it made anew.
+void THistoryManager::OpenExisting(SIM_FileMode mode, int run) {
+    const std::string name = Shown(mHistoryFileName);
+    const std::string unwritable = "Failure to open the history file\n\n" + name + "\n\nfor reading and writing.";
+    if (!OpenStream(mode)) {
+        if (mode == SIM_WRITE_FILE) return Refuse(unwritable, "Failure to open the Simulation for writing");
+        Warn("Failure to read the history file\n\n" + name + "\n\n");
+        GiveUp("Failure to read the simulation");
+    }
+    std::optional<THistoryInfo> header;
+    try {
+        header = ReadHistoryHeader(mHistoryFileStream);
+        if (!Misfit(*header)) return TakeOver(*header, run);
+    } catch (const EInOutError& damage) {
+        sim.Log("Error", damage.what());
+        header.reset();
+    }
+    if (!header && mode == SIM_WRITE_FILE) return Refuse(unwritable, "Failure to open the Simulation for writing");
+    if (!header) return Refuse("Failure to read the history file\n\n" + name, "Failure to read the simulation");
+    const eSeedReason reason = *Misfit(*header);
+    sim.gScheduler.SeedReason(reason);
+    if (reason == srVersion) return Refuse("Wrong version of the history file \n\n" + name, "Wrong version of the history file");
+    Refuse("The history file \n\n" + name + "\n\ndoes not correspond with the current Pontara file.",
+           "History is not valid, the Pontara file has changed");
+}
+
+std::optional<eSeedReason> THistoryManager::Misfit(const THistoryInfo& header) const {
+    if (header.QLVersion != kHistoryVersion + CIAdjust()) return srVersion;
+    if (!sim.net.ValidCheckSum(header.netChkSum)) return srFileCheckSum;
+    return std::nullopt;
+}
+
+void THistoryManager::TakeOver(const THistoryInfo& header, int run) {
+    std::vector<int64_t> offsets = ReadSliceOffsets(mHistoryFileStream, header);
+    std::ifstream extras(mHistoryFileName, kReading);
+    ReadExtras(extras, header, run);
+    mSliceOffsets = std::move(offsets);
+    mHistoryStartTime = header.mHistInfoStartTime;
+    mHistoryManagerState = sHistState::FromBits(header.histState & 15).Without(kDirty);
+    writeBufOffset = header.mHistoryBytesUsed;
+    bFileStable = true;
+}
+
+void THistoryManager::Refuse(const std::string& problem, const char* error) {
+    CloseStream();
+    if (Warn(problem + "\n\nTry to re-create this file?", mbYes | mbNo) != mrYes) GiveUp(error);
+    if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName); // else the new one goes into the temporary folder
+}
+
+void THistoryManager::GiveUp(const char* error) {
+    CloseStream();
+    Reset();
+    throw EFileOpenError(error);
+}
+
+void THistoryManager::CreateFile() {
+    try {
+        return CreateAsNamed();
+    } catch (const EInOutError& error) { Warn(error.ClassName() + " error raised, with message : " + error.Message); }
+    try {
+        std::error_code ignored;
+        mHistoryFileName = fs::temp_directory_path(ignored) / mHistoryFileName.filename();
+        if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName);
+        return CreateAsNamed();
+    } catch (const EInOutError&) {
+        Warn("Failure to create the temporary history file \n\n" + Shown(mHistoryFileName) +
+             "\n\nto use during the current session.");
+    }
+    GiveUp("Failure to create the temporary simulation");
+}
+
+// Never through a name that somebody else has put there: the temporary folder is everybody's.
+void THistoryManager::CreateAsNamed() {
+    std::FILE* made = std::fopen(mHistoryFileName.c_str(), "wbx");
+    if (!made) throw EFileOpenError("Cannot create file " + Shown(mHistoryFileName) + ". " + std::strerror(errno));
+    std::fclose(made);
+    try {
+        if (!OpenStream(SIM_WRITE_FILE)) throw EFileOpenError("Cannot open file " + Shown(mHistoryFileName));
+        WriteFrame(THistoryInfo{});
+    } catch (const EInOutError&) {
+        CloseStream();
+        Delete(mHistoryFileName);
+        throw;
+    }
+}
+
+bool THistoryManager::ReadRunStatistics(const fs::path& name, int run) {
+    std::string problem;
+    try {
+        std::ifstream file(name, kReading);
+        const THistoryInfo header = ReadHistoryHeader(file);
+        if (const auto reason = Misfit(header))
+            problem =
+                reason == srVersion ? "Wrong version of the history file" : "History is not valid, the Pontara file has changed";
+        else if (!sHistState::FromBits(header.histState).Has(ivReportReady))
+            problem = "The run was not recorded to its end";
+        else
+            ReadExtras(file, header, run);
+    } catch (const EInOutError& damage) { problem = damage.Message; }
+    if (!problem.empty()) sim.Log("Warning", problem + ": " + Shown(name));
+    return problem.empty();
+}
+
+// ---- closing ----
+
+void THistoryManager::CloseStream() {
+    mHistoryFileStream.close();
+    mHistoryFileStream.clear();
+    mLock.Release();
+}
+
+void THistoryManager::CloseHistoryFile() {
+    if (!HistoryFileIsOpened()) return;
+    const bool complete = IsWorthKeeping();
+    if (complete) FlushFile();
+    CloseStream();
+    if (!complete) Delete(mHistoryFileName);
+    mHistoryFileName.clear();
+}
+
+void THistoryManager::ClearHistoryManager() {
+    if (IsWritable()) Delete(mHistoryFileName); // with an invalid header it would be of no use to anybody
+    CloseStream();
+    Reset();
+}
+
+void THistoryManager::Reset() {
+    mHistoryFileName.clear();
+    mHistoryManagerState = {};
+    bReadOnly = true;
+    bFileStable = mSliceIsOpen = false;
+    mHistoryStartTime = kEmptyHistoryStart;
+    mSliceOffsets.clear();
+    writeBufOffset = kHistoryRecordsOffset;
+    writeBufUsed = 0;
+    mUnread = {};
+}
+
+} // namespace quillon

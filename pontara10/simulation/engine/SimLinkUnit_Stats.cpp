@@ -1,0 +1,166 @@
+// What a link counts of its traffic.
+#include "PonNodestUnit.h"
+#include "SimLinkUnit.h"
+#include "SimSchedulerUnit.h"
+#include "SimVehicleUnit.h"
+#include "SimVehTypesUnit.h"
+
+namespace quillon {
+
+namespace {
+
+// The volumes that a lane's queue holds up, for the penalties of the reports.
+class BlockedVolumes {
+public:
+    explicit BlockedVolumes(const TLink& link)
+        : link(link), road(link.road), firstMain(road.mLeftStorageLanesNum),
+          firstRightBay(link.mLinkLanesNumberAtExit - road.mRightStorageLanesNum) {}
+
+    void Fill(int lane, TIntvlStatInfo& record) const {
+        if (const int bay = BayLength(lane); bay != 0) {
+            record.storeDist = bay;
+            record.storeVol = BesideBay(lane);
+            return;
+        }
+        const LinkVolumes& volumes = link.mVolumes;
+        const int arriving =
+            volumes.mVolUp[FL_CAR] + volumes.mVolUp[FL_HV] + volumes.mVolAddTop[FL_CAR] + volumes.mVolAddTop[FL_HV];
+        record.upstreamVol = MulDiv(arriving, 1, std::max(road.mLinkMainLanesNumber, 1));
+        if (const int left = BayLength(lane - 1); left != 0) {
+            record.storeDist = left;
+            record.storeVol += Demand(0, firstMain);
+        }
+        if (const int right = BayLength(lane + 1); right != 0) {
+            if (record.storeDist == 0 || record.storeDist > right) record.storeDist = right;
+            record.storeVol += Demand(firstRightBay, link.mLinkLanesNumberAtExit);
+        }
+    }
+
+private:
+    int BayLength(int lane) const { return link.HasLane(lane) ? link.Lane(lane).mLaneStorageLength : 0; }
+
+    // A full bay blocks the lane beside it, and where that is the only one, all that lies beyond.
+    int BesideBay(int bay) const {
+        const bool oneMain = road.mLinkMainLanesNumber < 2;
+        if (bay < firstMain) return Demand(firstMain, oneMain ? link.mLinkLanesNumberAtExit : firstMain + 1);
+        return Demand(oneMain ? 0 : firstRightBay - 1, firstRightBay);
+    }
+
+    int Demand(int firstLane, int endLane) const {
+        int volume = 0;
+        for (int lane = firstLane; lane < endLane; ++lane)
+            for (int movement = LN_U_TURN; link.HasLane(lane) && movement <= LN_RIGHT_TURN_2; ++movement)
+                if (link.Lane(lane).Serves(movement))
+                    volume += link.mVolumes.BothFleets(movement) / std::max(road.mDirectionsLanesNumber[movement], 1);
+        return volume;
+    }
+
+    const TLink& link;
+    const ::TLink& road;
+    const int firstMain, firstRightBay;
+};
+
+int MeanWayThroughNode(const TLane& lane) {
+    int sum = 0;
+    for (int path = 0; path < lane.mLaneEntryCurvesNumber; ++path)
+        sum += lane.mLaneEntryNodePaths[path]->mSourceLaneExitToDestLaneEntry;
+    return sum / std::max(lane.mLaneEntryCurvesNumber, 1);
+}
+
+} // namespace
+
+void TLink::MakeStatistics() {
+    const auto make = [this](std::unique_ptr<TStatInfo>& statistics) {
+        statistics = std::make_unique<TStatInfo>();
+        mStatistics.push_back(statistics.get());
+    };
+    for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
+        if (movement != LN_THRU && !app().GetLaneGroup(movement)) continue;
+        make(mDirectionsStatInfo[movement]);
+        for (StatsByMovement& byTurn : mChangeDirectionsStatInfo) make(byTurn[movement]);
+    }
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) make(mLanesStatInfo[lane]);
+}
+
+// ---- intervals ----
+
+void TLink::BeginLinkSimulationInterval(int interval, bool bClear) {
+    for (TStatInfo* statistics : mStatistics) {
+        if (bClear) statistics->Clear();
+        statistics->BeginStatInfoInterval(interval);
+    }
+    for (int direction = LN_U_TURN; direction <= LN_SINK; ++direction)
+        mDirectionsStatInfo[CountedMovement(direction)]->Record(interval).inputVol += mVolumes.BothFleets(direction);
+    if (road.mOwnerTObject->kind != DrawnKind::Plain) SetLaneReferences(interval);
+}
+
+void TLink::SetLaneReferences(int interval) {
+    int facing = 0;
+    const bool fedFromEdge = road.mOwnerTObject->mTCNode->FindNextIntersection(mLinkApproachId, facing, true) == 0;
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) {
+        TIntvlStatInfo& record = mLanesStatInfo[lane]->Record(interval);
+        record.upExternal = fedFromEdge;
+        record.linkDist = Round(mInputLinkLength);
+        record.linkDistPlus = record.linkDist + MeanWayThroughNode(Lane(lane));
+        BlockedVolumes(*this).Fill(lane, record);
+        record.storeDist = std::min(record.storeDist, record.linkDist);
+    }
+}
+
+void TLink::EndLinkSimulationInterval(int interval) {
+    IndexedArray<VehicleCounts, LN_U_TURN, LN_RIGHT_TURN_2> byMovement{};
+    IndexedArray<VehicleCounts, 0, kMaxLanes - 1> byLane{};
+    for (const int list : {kWaitingMidLane, kWaitingTopLane, 0})
+        for (const TVehicle* vehicle = ListOf(list).FirstSortedVeh(); vehicle; vehicle = vehicle->mNextVeh) {
+            VehicleCounts& counts = byMovement[CountedMovement(vehicle->RouteDirection(1))];
+            ++(list < 0 ? counts.waiting : counts.onLink);
+            if (list == 0) ++byLane[vehicle->mCurLaneId].onLink;
+        }
+
+    const bool first = interval == sim.gScheduler.nSeedIntvls();
+    for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
+        if (!mDirectionsStatInfo[movement]) continue;
+        mDirectionsStatInfo[movement]->AddCurIntervalStatInfo(interval, first, byMovement[movement]);
+        for (StatsByMovement& byTurn : mChangeDirectionsStatInfo)
+            byTurn[movement]->AddCurIntervalStatInfo(interval, first, byMovement[movement]);
+    }
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
+        mLanesStatInfo[lane]->AddCurIntervalStatInfo(interval, first, byLane[lane]);
+}
+
+// ---- ticks ----
+
+void TLink::BeginLinkTick(int interval) {
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
+        mLanesStatInfo[lane]->BeginStatInfoTick(interval); // only they queue
+}
+
+void TLink::EndLinkTick(int interval) {
+    for (TStatInfo* statistics : mStatistics) statistics->EndStatInfoTick(interval);
+}
+
+void TLink::AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place) {
+    sim.gSimTerrain.gFuelInfoManager.AddFuelEmm(sti, sim.gVehicleTypes.vehTypes[sti.tickVehType].tableIndex, sim.net.mIsMetric);
+    const int movement = CountedMovement(place.direction);
+    mDirectionsStatInfo[movement]->Record(interval).AddVehStatInfo(sti, sim.motion);
+    mChangeDirectionsStatInfo[road.mOrigDirections[place.lastLinkId]][movement]->Record(interval).AddVehStatInfo(sti, sim.motion);
+    if (HasLane(place.lane)) mLanesStatInfo[place.lane]->Record(interval).AddVehStatInfo(sti, sim.motion);
+}
+
+void TLink::AddLaneQueue(int interval, int lane, QueueSample sample) {
+    if (HasLane(lane)) mLanesStatInfo[lane]->AddStatInfoQueue(interval, sample, sim.motion);
+}
+
+// ---- files ----
+
+void TLink::WriteStats(std::ostream& file) const {
+    for (const TStatInfo* statistics : mStatistics) statistics->WriteStatInfo(file);
+}
+void TLink::ReadStats(std::istream& file, int run) {
+    for (TStatInfo* statistics : mStatistics) statistics->ReadStatInfo(file, run);
+}
+void TLink::AverageRuns(int runs) {
+    for (TStatInfo* statistics : mStatistics) statistics->AverageRuns(runs);
+}
+
+} // namespace quillon

@@ -1,0 +1,364 @@
+// The commands that start, stop and redirect the scheduler.
+#include "Prompts.h"
+#include "SimSchedulerUnit.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr int kRealTimeSpeed = 100;
+constexpr sHistState kSeededAndWhole{HIST_STATE_SEEDED, ivReportReady};
+constexpr EnumSet<eSchedState, uint8_t> kWhenDone{SHED_STATE_REPORT_WHEN_DONE, SHED_STATE_STATICS_WHEN_DONE};
+
+bool IsStale(const THistoryManager& history) {
+    return history.mHistoryManagerState.Has(ivSeedDirty) || !history.mHistoryManagerState.Has(HIST_STATE_SEEDED);
+}
+
+} // namespace
+
+// ---- both histories ----
+
+void TScheduler::MakeHistoriesWritable() {
+    window.StopDazUzor();
+    mHistoryManager.SwitchHistToReadOnlyMode(false);
+    m3DHistoryManager.SwitchHistToReadOnlyMode(false);
+}
+
+// This finishes the files. False when the disk had no room for that.
+bool TScheduler::MakeHistoriesReadOnly() {
+    try {
+        mHistoryManager.SwitchHistToReadOnlyMode(true);
+        m3DHistoryManager.SwitchHistToReadOnlyMode(true);
+        return true;
+    } catch (const EHistoryWriteError& error) {
+        AbortRun("Warning", error.Message);
+        return false;
+    }
+}
+
+void TScheduler::TruncateHistories(int32_t time) {
+    mHistoryManager.Truncate(time);
+    m3DHistoryManager.Truncate(time);
+}
+
+void TScheduler::CloseHistories() {
+    mHistoryManager.CloseHistoryFile();
+    m3DHistoryManager.CloseHistoryFile();
+    CloseTrajectoryRecording();
+}
+
+// The traffic as it stands becomes their first and only slice; the next recording seeds anew.
+void TScheduler::RestartHistories() {
+    SetTime(FirstRecordTime());
+    MakeHistoriesWritable();
+    mHistoryManager.SetStartTime(NetworkTime());
+    m3DHistoryManager.SetStartTime(NetworkTime());
+    mHistoryManager.mHistoryManagerState -= ivReportReady;
+    mHistoryManager.mHistoryManagerState += ivSeedDirty;
+    CopyStateTo3d();
+    mCurSimulationInterval = mSeedIntervalsNumber;
+    WriteSlices(true);
+}
+
+void TScheduler::SetTime(int32_t time) {
+    SetNetworkTime(time);
+    UpdateNodesToNetworkTime();
+}
+
+// ---- the network ----
+
+void TScheduler::LoadIntervals(bool defaults) {
+    LoadCIConfig(net, mSchedulerCIConfig);
+    ReadIntervals(net, defaults);
+}
+
+void TScheduler::MakeNetwork() {
+    CloseHistories();
+    mSchedState = {};
+    mSchedMode = SCHEDULER_IDLE;
+    mWriteVehTrajectoryFile = bRecordingMultiple = bRecording = false;
+    LoadIntervals(false);
+    mCurSimulationInterval = 0;
+    CloseCI();
+    MakeTerrainFromNetwork(true);
+    SetSchedMode(SCHEDULER_IDLE); // for the new controllers
+    net.SetCheckSum();
+    mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
+    m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
+}
+
+void TScheduler::UpdateNetwork() {
+    LoadIntervals(false);
+    mCurSimulationInterval = mSeedIntervalsNumber;
+    CloseCI();
+    SIM_NetworkTerrain::UpdateNetwork();
+    const int32_t seededWith = net.seedChkSum;
+    net.SetCheckSum();
+    net.seedChkSum = seededWith;
+    RestartHistories();
+    bRecordingMultiple = false;
+    window.DisplayPlayTime(NetworkTime());
+    SeedReason(srFileChanged);
+    StopScheduler();
+}
+
+// The drawn nodes go too: they refer to stored ones that may be gone already.
+void TScheduler::SetForNoFile() {
+    mSchedState -= SHED_STATE_SEEDING;
+    mCurSimulationInterval = 0;
+    for (THistoryManager* history : std::initializer_list<THistoryManager*>{&mHistoryManager, &m3DHistoryManager})
+        history->ClearHistoryManager();
+    CloseCI();
+    ClearTerrain(ScheduleStartTime());
+    SetSchedMode(SCHEDULER_IDLE);
+    mHistoryManager.mHistoryManagerState += HIST_STATE_SEEDED;
+    if (mToRecord3d) CopyStateTo3d();
+    window.DisplaySpeed();
+}
+
+void TScheduler::DirtySeedAndRun(bool bTimingData) {
+    sHistState& state = mHistoryManager.mHistoryManagerState;
+    if (bTimingData) state += ivSeedDirtyData;
+    state = state.Without(kSeededAndWhole) + ivSeedDirty;
+    net.SetCheckSum();
+}
+
+// ---- playing ----
+
+bool TScheduler::CancelPendingVideo() {
+    return !window.VideoIsRecording() && !std::exchange(mVideoFileName, {}).empty();
+}
+
+// True when a video was asked for.
+bool TScheduler::RefuseVideo(const std::string& reason) {
+    if (!CancelPendingVideo()) return false;
+    Prompts().Message({reason + "\nVideo recording is stopped.", mtInformation, mbOK, "Quillon"});
+    window.StopVideoRecord();
+    return true;
+}
+
+void TScheduler::SetPace(int tickSpd) {
+    mTicksPerPlayDecaSecond = mSchedMode == SCHEDULER_PLAY_REC && IsRealTime() ? kRealTimeSpeed : tickSpd;
+    SetInitialPlayTicks();
+}
+
+void TScheduler::StartPlayback(eSchedMode mode, int tickSpd) {
+    SetSchedMode(mode);
+    SetPace(tickSpd);
+    PaintDynamic(100);
+    window.DisplaySpeed();
+}
+
+void TScheduler::StartPlayMode(int tickSpd) {
+    const std::string unrecorded = "The simulation must be reseeded and recorded before creating a video file.";
+    if (!IsSeeded()) {
+        if (!RefuseVideo(unrecorded)) StartPlayAndRecordMode(tickSpd);
+    } else if (GetStartHistTime() >= GetEndHistTime()) {
+        RefuseVideo(unrecorded);
+    } else if (NetworkTime() == GetEndHistTime()) {
+        RefuseVideo("The current time is at the end of simulation.");
+        StartPlayAndRecordMode(tickSpd);
+    } else if (NetworkTime() < GetStartHistTime()) {
+        RefuseVideo("The current time is before of the simulation start time.");
+    } else if (NetworkTime() > GetEndHistTime()) {
+        RefuseVideo("The current time is after the end of simulation.");
+    } else {
+        StartPlayback(SCHEDULER_PLAY, tickSpd);
+    }
+}
+
+void TScheduler::StartReversePlayMode(int tickSpd) {
+    if (NetworkTime() > GetStartHistTime() + kTicksPerSlice && NetworkTime() <= GetEndHistTime())
+        StartPlayback(SCHEDULER_REV_PLAY, tickSpd);
+}
+
+void TScheduler::StopScheduler() {
+    if (IsSeedingOrRecording()) {
+        window.CloseStatus();
+        bRecordingMultiple = false;
+        window.FillRunCombo();
+        if (IsSeeding()) mHistoryManager.mHistoryManagerState -= kSeededAndWhole;
+        mSchedState = {};
+    }
+    const eSchedMode stopped = mSchedMode;
+    SetSchedMode(SCHEDULER_IDLE);
+    if (stopped == SCHEDULER_PLAY_REC && IsRealTime() && IsSeeded()) SeekTo(GetEndHistTime());
+    if (stopped == SCHEDULER_REV_PLAY) SeekHistory(std::max(NetworkTime() - kTicksPerSlice, GetStartHistTime()));
+    PaintDynamic(100);
+    window.DisplaySpeed();
+    MakeHistoriesReadOnly();
+}
+
+void TScheduler::SeekSchedulerTime(SIM_TimeOffsetEnum reference, int32_t time_offset) {
+    if (IsRealTime() && IsSeedingOrRecording()) return;
+    if (mSchedMode == SCHEDULER_PLAY_REC) StopScheduler();
+    const int64_t origin = reference == OFFSET_FROM_CURRENT_TIME ? NetworkTime() : GetStartHistTime();
+    const int64_t goal = reference == OFFSET_NONE_FROM_START_TIME ? origin : origin + time_offset;
+    SeekTo(static_cast<int32_t>(std::max<int64_t>(std::min<int64_t>(goal, ScheduledFinishTime()), GetStartHistTime())));
+}
+
+// Beyond the history the simulation runs on to that time.
+void TScheduler::SeekTo(int32_t time) {
+    if (time == NetworkTime()) return;
+    if (time <= GetEndHistTime()) {
+        SeekHistory(time);
+        PaintDynamic(100);
+        SetInitialPlayTicks();
+    } else if (!IsSeeded()) {
+        SeedReason(srSeedDirty);
+        SeedNetwork();
+    } else if ((NetworkTime() == GetEndHistTime() || SeekHistory(GetEndHistTime())) && PrepareToRecord() && !IsRealTime()) {
+        StartPlayAndRecordMode(std::abs(mTicksPerPlayDecaSecond));
+        mPlayRecDestTime = time;
+    }
+}
+
+// ---- recording ----
+
+void TScheduler::SeedNetwork() {
+    mHistoryManager.mHistoryManagerState = m3DHistoryManager.mHistoryManagerState = {};
+    MakeHistoriesWritable();
+    mHistoryManager.SetStartTime(FirstRecordTime());
+    m3DHistoryManager.SetStartTime(FirstRecordTime());
+    mSchedState += SHED_STATE_SEEDING;
+    mCurSimulationInterval = 0;
+    ClearVehs();
+    net.RestoreBack(true); // the controllers begin with the stored timings, not with the last of a former run
+    InitSignalHeads();
+    SetTime(ScheduleStartTime());
+    SetSchedMode(SCHEDULER_IDLE);
+    ShowStatus("Seeding Network", FirstRecordTime());
+    window.DisplaySpeed();
+    SetInitialPlayTicks();
+}
+
+bool TScheduler::PrepareToRecord() {
+    if (NetworkTime() >= ScheduledFinishTime()) return false;
+    mCurSimulationInterval = std::min(mCurSimulationInterval, mIntervalsNumber - 1);
+    if (GetStartHistTime() > ScheduledFinishTime() || GetEndHistTime() < FirstRecordTime()) {
+        mHistoryManager.mHistoryManagerState += ivSeedDirtyData;
+        CopyStateTo3d();
+    }
+    const bool dirty = mHistoryManager.mHistoryManagerState.Has(ivSeedDirtyData);
+    const bool dirty3d = mToRecord3d && m3DHistoryManager.mHistoryManagerState.Has(ivSeedDirtyData);
+    if (dirty || dirty3d) {
+        if (DontAskMessageDlg("Network must be reseeded before recording.  Do you wish to continue?", mtInformation,
+                              mbOK | mbCancel, "SeedRecord") != mrOk)
+            return false;
+        if (dirty) SeedReason(srSeedDirty);
+        if (dirty3d) SeedReason(sr3dSeedDirty);
+        SeedNetwork();
+    } else if (!IsSeeded()) {
+        SeedReason(srSeedDirty);
+        SeedNetwork();
+    } else {
+        return PrepareToGoOn();
+    }
+    return true;
+}
+
+// From a recorded slice, so that the next one follows it without a gap, and with the volumes of its interval.
+bool TScheduler::PrepareToGoOn() {
+    const int32_t recorded = std::clamp(NetworkTime(), GetStartHistTime(), GetEndHistTime());
+    if (recorded != NetworkTime() && !SeekHistory(recorded)) return false;
+    if (!bTimeData) return (NetworkTime() == GetEndHistTime() && bValidLinks) || StartIntervalAtTime();
+    if (NetworkTime() == GetEndHistTime()) return true;
+    context.Log("Record", "Can only record at end of simulation when using timing data");
+    return false;
+}
+
+void TScheduler::StartPlayAndRecordMode(int tickSpd) {
+    if (IsSeedingOrRecording()) return;
+    if (mSchedMode == SCHEDULER_PLAY_REC) {
+        SetPace(tickSpd);
+        return window.DisplaySpeed();
+    }
+    if (!PrepareToRecord()) return;
+    MakeHistoriesWritable();
+    mHistoryManager.mHistoryManagerState -= ivReportReady;
+    CopyStateTo3d();
+    SetSchedMode(SCHEDULER_PLAY_REC);
+    if (!IsSeeding() && IsSeeded()) {
+        mCurSimulationInterval = std::max(IntervalAt(NetworkTime()), mSeedIntervalsNumber);
+        TruncateHistories(NetworkTime());
+        SetPace(tickSpd);
+        PaintDynamic(100);
+    }
+    window.DisplaySpeed();
+    mPlayRecDestTime = ScheduledFinishTime();
+}
+
+void TScheduler::StartRecordMode() {
+    if (IsRealTime() && IsSeedingOrRecording()) return;
+    const std::filesystem::path name = mHistoryManager.HistoryFileName();
+    try {
+        mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE, name);
+        m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
+    } catch (const EFileOpenError&) {
+        mHistoryManager.OpenHistoryFile(SIM_READ_FILE, name);
+        return;
+    }
+    if (IsRealTime()) { // such a run is never used again
+        mHistoryManager.mHistoryManagerState += ivSeedDirty;
+        m3DHistoryManager.mHistoryManagerState += ivSeedDirty;
+    }
+    if (NeedsReseeding() || !ReplaySeeding()) SeedNetwork();
+    SetSchedMode(SCHEDULER_RECORD);
+    SetInitialPlayTicks();
+}
+
+bool TScheduler::NeedsReseeding() {
+    sSeedReasons reasons;
+    if (IsStale(mHistoryManager) || GetStartHistTime() != FirstRecordTime()) reasons += srSeedDirty;
+    if (mToRecord3d && IsStale(m3DHistoryManager)) reasons += sr3dSeedDirty;
+    if (bTimeData) reasons += srTimeData;
+    sdReason += reasons;
+    return !reasons.Empty();
+}
+
+// The history's first slice is the traffic at the end of the seeding.
+bool TScheduler::ReplaySeeding() {
+    MakeHistoriesWritable();
+    TruncateHistories(FirstRecordTime());
+    mHistoryManager.mHistoryManagerState -= ivReportReady;
+    InitSignalHeads();
+    if (!SeekHistory(FirstRecordTime())) return false;
+    UpdateNodesToNetworkTime();
+    mCurSimulationInterval = mSeedIntervalsNumber;
+    ShowStatus("Recording", ScheduledFinishTime());
+    return true;
+}
+
+void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
+    StopScheduler();
+    CloseHistories();
+    mHistoryManager.DeleteMultiRunFiles();
+    mCurRunIndex = mFirstRunIndex = firstRunIndex;
+    mMaxRunIndex = firstRunIndex + runs - 1;
+    bRecordingMultiple = true;
+    StartRun();
+    SetSchedMode(SCHEDULER_RECORD);
+    SetInitialPlayTicks();
+}
+
+void TScheduler::StartRun() {
+    try {
+        mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
+        if (mToRecord3d) m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
+    } catch (const EFileOpenError&) {
+        bRecordingMultiple = false;
+        throw;
+    }
+    SeedNetwork();
+}
+
+void TScheduler::Erase() {
+    StopScheduler();
+    if (IsSeeded()) SeekHistory(GetStartHistTime());
+    RestartHistories();
+    mSchedState -= kWhenDone;
+    MakeHistoriesReadOnly();
+    PaintDynamic(100);
+}
+
+} // namespace quillon

@@ -1,0 +1,254 @@
+#include "ScriptedPrompts.h"
+#include "SimulationTest.h"
+#include <csignal>
+#include <random>
+#include <sys/resource.h>
+
+namespace quillon {
+
+namespace {
+
+using testing::HasSubstr;
+
+class History : public SimulationTest {
+protected:
+    void RecordCrossing(int seconds = 30, int seed = 1) {
+        BuildCrossing(OT_SIGNAL, ACT_COORDINATED_CONTROLLER_TYPE);
+        Schedule(40, seconds, seed);
+        Record();
+    }
+
+    using Traffic = std::vector<std::tuple<int, int, int, int, double, double>>;
+    Traffic Vehicles() const {
+        Traffic all;
+        scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
+            if (vehicle.mCurNodeId != 0)
+                all.emplace_back(vehicle.mVehicleId, vehicle.mCurNodeId, vehicle.mCurLinkId, vehicle.mCurLaneId,
+                                 vehicle.mVehLinkDistance, vehicle.mVehSpeed);
+        });
+        return all;
+    }
+
+    template <typename Value> static Value At(const std::string& bytes, std::size_t offset) {
+        Value value;
+        std::memcpy(&value, &bytes.at(offset), sizeof value);
+        return value;
+    }
+    template <typename Value> static std::string With(std::string bytes, std::size_t offset, Value value) {
+        std::memcpy(&bytes.at(offset), &value, sizeof value);
+        return bytes;
+    }
+
+    ScriptedPrompts prompts{};
+};
+
+// No file grows beyond a size while this lives.
+class FullDisk {
+public:
+    explicit FullDisk(int64_t size) : handler(std::signal(SIGXFSZ, SIG_IGN)) {
+        ::getrlimit(RLIMIT_FSIZE, &former);
+        const rlimit limit{static_cast<rlim_t>(size), former.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk() {
+        ::setrlimit(RLIMIT_FSIZE, &former);
+        std::signal(SIGXFSZ, handler);
+    }
+
+private:
+    rlimit former{};
+    void (*handler)(int);
+};
+
+} // namespace
+
+TEST_F(History, TheSameSeedGivesTheSameRun) {
+    RecordCrossing(60, 7);
+    const std::string first = FileContent(File(".hst"));
+    Schedule(40, 60, 8);
+    Record();
+    EXPECT_FALSE(FileContent(File(".hst")).substr(64) == first.substr(64));
+    Schedule(40, 60, 7);
+    Record();
+    EXPECT_TRUE(FileContent(File(".hst")) == first) << "after another run";
+
+    SimulationRig other;
+    other.OpenCopyOf(File(".pon"));
+    other.Schedule(40, 60, 7);
+    other.Record();
+    EXPECT_TRUE(FileContent(other.File(".hst")).substr(64) == first.substr(64)) << "in another simulation";
+}
+
+TEST_F(History, PlaybackShowsWhatWasRecorded) {
+    BuildCrossing();
+    Schedule(40, 60);
+    std::map<int32_t, Traffic> live;
+    Record([&] { live[scheduler.NetworkTime()] = Vehicles(); });
+    const double delay = Counted(300, "NB").mIntvlMaxSpeedDelay;
+    EXPECT_GT(delay, 0);
+
+    Open();
+    EXPECT_EQ(+Counted(300, "NB").mIntvlMaxSpeedDelay, delay);
+    for (const int32_t offset : {600, 0, 345, 5}) {
+        scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, offset);
+        EXPECT_EQ(Vehicles(), live.at(kSeven + offset)) << offset;
+    }
+    for (scheduler.StartPlayMode(100); scheduler.WorkToDo(); LetPass(500))
+        ASSERT_EQ(Vehicles(), live.at(scheduler.NetworkTime()));
+    EXPECT_THAT(log, testing::IsEmpty());
+}
+
+TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
+    BuildCrossing();
+    Schedule(40, 10);
+    scheduler.mToRecord3d = scheduler.mWriteVehTrajectoryFile = true;
+    Record();
+    const int active = scheduler.GetCountInfo().active;
+
+    std::ifstream file(File(".s3d"), std::ios::binary);
+    const THistoryInfo header = ReadHistoryHeader(file);
+    EXPECT_EQ(std::tuple(header.QLVersion, header.mHistInfoStartTime, header.slicesStored), std::tuple(73, kSeven, 21));
+    EXPECT_EQ(std::tuple(header.extents.left, header.extents.top), std::tuple(39000, 61000));
+    const auto count = [&](int64_t from, int64_t to, char type, TVehicle3D* last = nullptr) {
+        std::vector<uint8_t> bytes;
+        ReadHistoryBytes(file, from, to, bytes);
+        int found = 0;
+        for (std::span<const uint8_t> rest = bytes; const auto record = TakeGraphicsRecord(rest);)
+            if (record->type == type && ++found && last) TakeRecord(record->bytes, *last);
+        return found;
+    };
+    TVehicle3D last;
+    EXPECT_EQ(count(ReadSliceOffsets(file, header).back(), header.mHistoryBytesUsed, 'V', &last), active);
+    EXPECT_EQ(count(header.LinkInfoOffset, static_cast<int64_t>(file_size(File(".s3d"))), 'L'), int{miCount});
+
+    const std::string trajectories = FileContent(File(".trj"));
+    EXPECT_EQ(std::tuple(trajectories[1], At<float>(trajectories, 2), At<float>(trajectories, 8), At<int32_t>(trajectories, 12)),
+              std::tuple('L', 1.04f, 0.1f, 39000));
+    EXPECT_EQ(std::tuple(trajectories[28], At<float>(trajectories, 29)), std::tuple(2, 0.f));
+    const std::size_t end = trajectories.size() - 5, vehicle = end - 42;
+    EXPECT_EQ(std::tuple(trajectories[end], At<float>(trajectories, end + 1)), std::tuple(2, 10.f));
+    EXPECT_EQ(std::tuple(At<int32_t>(trajectories, vehicle + 1), At<int32_t>(trajectories, vehicle + 5) / 10),
+              std::tuple(last.id, last.node));
+    EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 14), static_cast<float>(last.mVehFrontRearAxles[0][1]));
+    EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 26), last.length / 10.f);
+}
+
+TEST_F(History, AFullDiskLeavesAFileThatPlaysToItsLastWholeSlice) {
+    RecordCrossing(150);
+    const std::string whole = FileContent(File(".hst"));
+    const auto recordsEnd = At<THistoryInfo>(whole, 0).mHistoryBytesUsed;
+    // While it records, while it writes its last slices, and with the statistics
+    for (const int64_t room : {kHistoryRecordsOffset + 50000, recordsEnd - 3, recordsEnd + 500}) {
+        Schedule(40, 150);
+        prompts.answers = {{mrOk}};
+        {
+            const FullDisk disk(room);
+            Record();
+        }
+        EXPECT_THAT(prompts.asked.back(), HasSubstr("Failure to write a history record"));
+        EXPECT_EQ(std::tuple(scheduler.WorkToDo(), scheduler.DataAvailable(), prompts.answers.size()),
+                  std::tuple(false, false, 0));
+
+        log.clear();
+        Open();
+        const std::string kept = FileContent(File(".hst"));
+        const auto header = At<THistoryInfo>(kept, 0);
+        const int64_t nextEnds = header.slicesStored >= 300 ? recordsEnd : At<int64_t>(whole, 64 + 8 * (header.slicesStored + 1));
+        EXPECT_TRUE(header.slicesStored == 301 || nextEnds > room) << header.slicesStored << " slices in " << room;
+        scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 0);
+        scheduler.StartPlayMode(12);
+        LetPass(99000);
+        EXPECT_EQ(scheduler.NetworkTime(), kSeven + 5 * (header.slicesStored - 1));
+        EXPECT_THAT(log, testing::IsEmpty());
+    }
+}
+
+TEST_F(History, AFileThatDoesNotFitIsMadeAnewOnlyWithConsent) {
+    RecordCrossing();
+    const std::string sound = FileContent(File(".hst"));
+    const auto header = At<THistoryInfo>(sound, 0);
+    const std::pair<std::string, const char*> cases[] = {
+        {With(sound, 4, -1), "Wrong version"},
+        {With(sound, 0, header.netChkSum + 1), "does not correspond"},
+        {With(sound, 20, 200000), "Failure to read"},
+        {With(sound, 64 + 8 * 3, int64_t{70}), "Failure to read"},
+        {With(sound, 24, header.StatOffset - 1), "Failure to read"},
+        {sound.substr(0, static_cast<std::size_t>(header.StatOffset) + 300), "Failure to read"},
+        {sound.substr(0, 10), "Failure to read"}};
+    for (const auto& [bytes, question] : cases) {
+        scheduler.mHistoryManager.CloseHistoryFile();
+        PutFile(File(".hst"), bytes);
+        prompts.answers = {{mrNo}, {mrYes}};
+        EXPECT_THROW(Open(), EFileOpenError);
+        EXPECT_THAT(prompts.asked.back(), HasSubstr(question));
+        EXPECT_TRUE(FileContent(File(".hst")) == bytes);
+        Open();
+        EXPECT_EQ(std::tuple(scheduler.mHistoryManager.GetNumSlices(), scheduler.DataAvailable()), std::tuple(0, false));
+    }
+}
+
+TEST_F(History, ADamagedSliceEndsThePlaybackThere) {
+    RecordCrossing();
+    const std::string sound = FileContent(File(".hst"));
+    auto vehicle = static_cast<std::size_t>(At<int64_t>(sound, 64 + 8 * 20));
+    while (sound[vehicle] != SIM_VEH_LINK_RECORD) vehicle += 3;
+    for (const std::string& bytes :
+         {With(sound, vehicle, uint8_t{12}), With(sound, vehicle + 1, uint16_t{64001}), With(sound, vehicle + 9, int16_t{77}),
+          With(sound, vehicle + 24 + 11, 9.0), With(sound, vehicle + 24 + 3, std::nan(""))}) {
+        PutFile(File(".hst"), bytes);
+        Open();
+        prompts.answers = {{mrOk}};
+        scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 0);
+        scheduler.StartPlayMode(100);
+        LetPass(20000);
+        EXPECT_EQ(std::tuple(scheduler.NetworkTime(), scheduler.WorkToDo()), std::tuple(kSeven + 100, false));
+        EXPECT_EQ(log.back(), "Play: Playback Error");
+        scheduler.SeekSchedulerTime(OFFSET_FROM_CURRENT_TIME, 5);
+        EXPECT_GT(scheduler.GetCountInfo().active, 0);
+    }
+}
+
+TEST_F(History, NoDamageBreaksWhoPlaysDrawsAndDrivesOn) {
+    struct Agreeing : ScriptedPrompts {
+        using ScriptedPrompts::ScriptedPrompts;
+        int Message(const MessagePrompt& prompt) override { return DefaultResult(prompt.buttons); }
+    } agreeing{};
+    RecordCrossing(3);
+    const std::string sound = FileContent(File(".hst"));
+    const auto header = At<THistoryInfo>(sound, 0);
+    std::mt19937 random(18);
+    for (int round = 0; round < 60; ++round) {
+        std::string bytes = sound;
+        const auto reach =
+            static_cast<std::size_t>((round % 4 == 0 ? header.LinkInfoOffset : header.StatOffset) - kHistoryRecordsOffset);
+        for (int strike = 0; strike < 12; ++strike)
+            bytes[kHistoryRecordsOffset + random() % reach] = static_cast<char>(random() % 2 ? random() % 12 : random());
+        scheduler.mHistoryManager.CloseHistoryFile();
+        PutFile(File(".hst"), bytes);
+        scheduler.mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
+        for (int slice = scheduler.mHistoryManager.GetNumSlices() - 2; slice >= 0; slice -= 2) {
+            scheduler.SeekHistory(kSeven + 5 * slice);
+            SIM_Scene scene;
+            scheduler.DrawScene(scene, 50, false);
+            scheduler.DrawStatics(scene, static_cast<eMapDisplay>(round % 9), false, -1);
+            scheduler.StartPlayAndRecordMode(100);
+            LetPass(1000);
+            scheduler.StopScheduler();
+        }
+        ASSERT_TRUE(scheduler.mFileIsReady) << log.back();
+    }
+}
+
+TEST_F(History, OneThatAnotherWindowWritesIsLeftAlone) {
+    RecordCrossing();
+    scheduler.StartRecordMode();
+    TSNetwork sameNetwork(*this);
+    TScheduler second(sameNetwork, *this);
+    sameNetwork.LoadSNetworkFile(File(".pon"));
+    prompts.answers = {{mrOk}};
+    EXPECT_THROW(second.MakeNetwork(), EFileOpenError);
+    Finish();
+    EXPECT_TRUE(scheduler.DataAvailable());
+}
+
+} // namespace quillon
