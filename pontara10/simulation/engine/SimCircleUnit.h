@@ -13,7 +13,7 @@ public:
     void ClearGapTimes() override;
     void SetupTrackingTable();
     void IncrementNodeTime() override;
-    bool CircleEntryHasConflict(TVehicle& veh, int step, int timeToStopBar) const;
+    bool CircleEntryHasConflict(const TVehicle& veh, int step, int timeToStopBar) const;
 
     // By which lengths become angles; never 0, though there be no island
     double InnerLaneRadius() const { return std::max(circle.CircleLaneCenterRadius(0), 1); }

@@ -1,5 +1,6 @@
 #pragma once
 #include "ISimWindow.h"
+#include "PonApproachIds.h"
 #include "PonNodestUnit.h"
 #include "SimLinkUnit.h"
 

@@ -7,6 +7,8 @@ class SIM_SignalsBox;
 
 namespace quillon {
 
+struct LaneGaps;
+
 // The numbers are in history files.
 enum eVehFlags : uint8_t {
     VF_LEFT_SIG,
@@ -41,6 +43,14 @@ constexpr int kApprovalSteps = 3;         // nodes ahead that can approve a vehi
 constexpr int kWatchedSteps = 4;          // links ahead on which it knows its leaders
 constexpr double kFarthest = 134217727.0; // along a link
 
+constexpr int kSameLaneNeighbour = 1, kRightNeighbour = 2, kLeftNeighbour = 3; // in a SIM_NeighborVehArray
+
+// Round for the estimates of every tick, where a result beyond all reason is only "very far" or "very late".
+inline int Nearest(double value) {
+    constexpr double most = 1e8, wholeNumbersOnly = 0x1.8p52;
+    return static_cast<int>((value > -most ? std::min(value, most) : -most) + wholeNumbersOnly - wholeNumbersOnly);
+}
+
 // Where a vehicle stands as seen from a link of its route, and the lane and path by which it will enter that.
 struct RoutePosition {
     TLink* link = nullptr; // none: the route has ended before
@@ -50,11 +60,13 @@ struct RoutePosition {
     int nodePath = -1;
 };
 
-// Ticks from now, a little widened, in which a vehicle is on a crosswalk
+// Ticks from now in which a vehicle is on a crosswalk
 struct CrossingTimes {
     int enter_time = -1, exit_time = -1;
     int lane_id = 0;
 };
+
+CrossingTimes WidenedForSafety(CrossingTimes times); // the more, the further off
 
 // What the box of information shows of a vehicle
 struct TVehStat {
@@ -250,12 +262,14 @@ private:
     friend class LaneChange;
     friend class LaneGapSearch;
     friend class NeighbourYield;
+    friend class RoomDownstream;
 
     static bool HasStepFlag(sVehFlags flags, eVehFlags ofStep0, int step) {
         return step <= kApprovalSteps && flags.Has(static_cast<eVehFlags>(ofStep0 + step));
     }
-    TLink& Link() const { return *mVehRouteLinks[1]; } // while it drives
-    TLink* FindLink(int node, int approach) const;     // in playback too
+    TLink& Link() const { return *mVehRouteLinks[1]; }
+    TLink* FindLink(int node, int approach) const;
+    TLink& PathSource() const { return *mPathSource; } // where its node path begins
     void TakeNodePath(int nodePath, const TLink& link);
 
     // Life
@@ -263,7 +277,7 @@ private:
     void SetRouteLink(int step);
     void DiceRouteDirection(int step);
     void SetRouteSpeeds();
-    void KeepStateAsNew();
+    inline void KeepStateAsNew();
     bool LaneReachableAtDist(int lane, bool useThird, double dist) const;
     bool TryEntryLane(int lane, int headwayBonus);
     void EnterNodePath();
@@ -273,6 +287,7 @@ private:
 
     // Route
     RoutePosition TraceRoute(int step, double dist, int laneOffset) const;
+    RoutePosition NoAllowableLane(const TLink& link) const;
     enum class LaneChoice { ByRoute, ByCount };
     void ChooseDestLane(LaneChoice choice);
     int NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_lane_id, int max_dest_lane_id); // -1: refused
@@ -287,7 +302,6 @@ private:
 
     // Approvals
     void WithdrawApprovals(sVehFlags& flags, int step);
-    bool FitsIntoLane(const RoutePosition& next, int lane, int ahead, double need, double extra, double& space);
     void FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree);
     void LineUp(int step, TLink& link, bool toIsland);
     void CheckLeadersApproval(int step, double point);
@@ -310,13 +324,37 @@ private:
     // Lanes
     void AdvanceLaneChange();
     int MandatoryLaneDecision(int remaining) const; // -1 to the left, 0 stay, 1 to the right
-    static double ClearDistanceAhead(const TVehicle& vehicle, int depth, double limit);
+    // Up to where its lane will be free behind it, once it and those ahead have stopped; beyond `limit` is of no interest.
+    double ClearDistanceAhead(int depth, double limit) const;
+    bool SomebodyWouldBrake(const LaneGaps& gaps, int lane, double decel) const; // harder than so, if it entered the lane
+
+    // Records and pictures
+    bool TakeLinkRecord(const SIM_VehLinkRecord& record);
+    bool TakePositionRecord(const SIM_VehPositionRecord& record);
+    float InFeetOrMetres(double value) const;
+    struct LanePair {
+        int from, to;
+    };
+    LanePair LanesFromTo() const;
+    int DrawnElevation() const;
+    double DistanceToStopLine() const;
 
     const TNodePathCurve* mCurNodePath = nullptr;
+    TLink* mPathSource = nullptr;
     SimContext& sim;
     const TVehicleTypes& types;
     const MotionConstants& motion;
 };
+
+inline void TVehicle::KeepStateAsNew() {
+    mNewNodeId = mCurNodeId;
+    mNewLinkId = mCurLinkId;
+    mNewLaneId = mCurLaneId;
+    mNewLaneOffset = mVehLaneOffset;
+    mNewLinkDistance = mVehLinkDistance;
+    mNewVehSpeed = mVehSpeed;
+    mNewVehFlags = mVehFlags;
+}
 
 inline RoutePosition TVehicle::GetRouteLinkPosition(int route_step, Moment moment, int d_lane) const {
     const double dist = moment == Moment::Now ? mVehLinkDistance : mNewLinkDistance;

@@ -1,0 +1,302 @@
+#include "SimIntersectionUnit.h"
+#include "SimNetManagerUnit.h"
+#include "SimVehTypesUnit.h"
+
+// A vehicle's side of passing a node: whom it follows, where it lines up, and what it does with an approval.
+namespace quillon {
+
+namespace {
+
+constexpr int kLongestApproval = 99; // ticks before the stop bar
+
+constexpr eVehFlags StepFlag(eVehFlags ofStep0, int step) {
+    return static_cast<eVehFlags>(ofStep0 + step);
+}
+
+constexpr sVehFlags FromStepOn(eVehFlags ofStep0, int step) {
+    return sVehFlags::FromBits((0xFu << step & 0xFu) << ofStep0);
+}
+
+TIntersection* IntersectionAtEndOf(const TLink& link) {
+    return link.node.IsIntersection() ? static_cast<TIntersection*>(&link.node) : nullptr;
+}
+
+bool SomebodyIsReady(const TLink* link) {
+    return link &&
+           (link->mPedestrians.mPedestrianIsReady[SIM_LEFT_TO_RIGHT] || link->mPedestrians.mPedestrianIsReady[SIM_RIGHT_TO_LEFT]);
+}
+
+} // namespace
+
+// ---- approvals ----
+
+bool TVehicle::ApproveVeh(int veh_route_step) {
+    const int step = veh_route_step;
+    if (step > kApprovalSteps || (step > 0 && !HasRoomDownstream(step))) return false;
+    mVehFlags += StepFlag(VF_APPROVED_0, step);
+    mVehFlags -= StepFlag(VF_COND_APPROVED_0, step);
+    if (step > 0) UpdateGapTimes(step);
+    return true;
+}
+
+void TVehicle::CondApproveVeh(int veh_route_step) {
+    if (veh_route_step > kApprovalSteps) return;
+    mVehFlags -= FromStepOn(VF_APPROVED_0, veh_route_step) + FromStepOn(VF_COND_APPROVED_0, veh_route_step);
+    mVehFlags += StepFlag(VF_COND_APPROVED_0, veh_route_step);
+}
+
+void TVehicle::UnApprove(int veh_route_step) {
+    WithdrawApprovals(mVehFlags, std::min(veh_route_step, kApprovalSteps));
+}
+
+// Who has to stop at a node needs room before it, or must not pass the earlier ones either.
+void TVehicle::WithdrawApprovals(sVehFlags& flags, int step) {
+    flags -= FromStepOn(VF_APPROVED_0, step);
+    for (int earlier = 1; earlier < step; ++earlier)
+        if (!HasRoomDownstream(earlier)) {
+            flags -= FromStepOn(VF_APPROVED_0, earlier);
+            return;
+        }
+}
+
+void TVehicle::CheckLeadersApproval(int step, double point) {
+    for (const TVehicle* leader : mRouteNeighborVehs[step]) {
+        if (!leader || leader->mVehLinkDistance > point) continue;
+        if (step == 1 && OnRTIPathLane() && RouteStepIsApproved(0) && leader->OnRTIPathLane() && !leader->RouteStepIsApproved(0))
+            mNewVehFlags -= FromStepOn(VF_APPROVED_0, 0);
+        if (step > kApprovalSteps || InDirectionToRTI(step)) continue;
+        if ((NewRouteStepIsApproved(step) || RouteStepIsApproved(step)) && mNewVehFlags.HasAny(FromStepOn(VF_APPROVED_0, step)) &&
+            !leader->RouteStepIsApproved(1))
+            WithdrawApprovals(mNewVehFlags, step);
+        if (RouteStepIsCondApproved(step) && !leader->RouteStepIsCondApproved(1))
+            mNewVehFlags -= StepFlag(VF_COND_APPROVED_0, step);
+    }
+}
+
+// ---- room beyond the node ----
+
+class RoomDownstream {
+public:
+    RoomDownstream(const TVehicle& vehicle, const RoutePosition& beyond, int vehiclesInNode)
+        : v(vehicle), motion(vehicle.motion), link(*beyond.link), lane(beyond.lane),
+          ownRoom(v.mVehLength + motion.STANDSTILL_GAP), extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom),
+          need(ownRoom), space(std::max<double>(link.mInputLinkLength + extra, ownRoom)) {}
+
+    bool IsThere(const TNode& node) {
+        constexpr int mostAhead = 3;
+        for (const TLink* feeder : node.Links())
+            for (const TVehInfo& entry : feeder->mApprovedVehList) CountIfItWillStop(entry);
+        return ahead <= mostAhead && need <= space && FitsInto(lane) && (!someGoRight || FitsInto(lane + 1)) &&
+               (!someGoLeft || FitsInto(lane - 1));
+    }
+
+private:
+    void CountIfItWillStop(const TVehInfo& entry) {
+        const TVehicle& other = *v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
+        const int step = entry.mVehRouteStep + 1;
+        if (other.mVehRouteLinks[step] != &link || other.RouteStepIsApproved(step) ||
+            other.GetRouteLinkPosition(step).lane != lane)
+            return;
+        need += other.mVehLength + motion.STANDSTILL_GAP;
+        ++ahead;
+        const int leftBays = link.road.mLeftStorageLanesNum, rightBays = link.road.mRightStorageLanesNum;
+        const LaneChangeTable& table = other.mRouteChangeLaneDistances;
+        someGoRight |= rightBays > 0 && lane == link.mLinkLanesNumberAtExit - rightBays - 1 && lane < table.LeftRouteLane(step);
+        someGoLeft |= leftBays > 0 && lane == leftBays && table.RightRouteLane(step) < lane;
+    }
+
+    bool FitsInto(int searched) {
+        SIM_NeighborVehArray found;
+        link.GetLinkVehicleAhead(found, {.lane = searched,
+                                         .minDistance = -kFarthest,
+                                         .maxDistance = double(need + v.types.MAX_VEH_LENGTH10),
+                                         .ignoredId = v.mVehicleId});
+        for (const TVehicle* last : found) {
+            if (!last) continue;
+            const double clear = last->ClearDistanceAhead(ahead + 1, need + 1 - extra);
+            if (clear < link.mInputLinkLength) space = std::min(space, clear + extra);
+            if (space >= need) continue;
+            NoteFullLane(*last);
+            return false;
+        }
+        return true;
+    }
+
+    // A queue that leaves room for nobody counts as reaching the link's entry.
+    void NoteFullLane(const TVehicle& last) const {
+        const SIM_NetworkTerrain& terrain = v.sim.gSimTerrain;
+        if (terrain.bRecording && last.mVehSpeed < motion.STOP_SPEED && last.mVehFlags.Has(VF_LN_QUEUE) && ownRoom >= space)
+            link.AddLaneQueue(terrain.mCurSimulationInterval, lane,
+                              {.frontToLinkEnd = link.mInputLinkLength - motion.QUEUE_GAP_DIST,
+                               .vehicleLength = double(motion.QUEUE_GAP_DIST)});
+    }
+
+    const TVehicle& v;
+    const MotionConstants& motion;
+    TLink& link;
+    const int lane, ownRoom;
+    const int extra; // before the lane's entry, where it may stand
+    int need;
+    double space;
+    int ahead = 0;                                // approved, and bound to stop in the same lane
+    bool someGoLeft = false, someGoRight = false; // of those, into a bay
+};
+
+bool TVehicle::HasRoomDownstream(int step) {
+    constexpr int entersBlocked = 1; // above it: with so many vehicles, less one, standing in the node
+    ChooseDestLane(LaneChoice::ByCount);
+    const TLink* link = mVehRouteLinks[step];
+    if (!link || link->node.kind == DrawnKind::Circle) return true;
+    const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[step]);
+    if (!group || group->mEnterBlockedIntersection == entersBlocked) return true;
+    const int rule = group->mEnterBlockedIntersection;
+    const RoutePosition beyond = GetRouteLinkPosition(step + 1);
+    return !beyond.curve || RoomDownstream(*this, beyond, rule == 2 || rule == 3 ? rule - 1 : 0).IsThere(link->node);
+}
+
+// ---- leaders ----
+
+bool TVehicle::SetVehAsNeighbor(SIM_NeighborVehArray& neighbor_vehs, const Subject& subject) {
+    constexpr double inLane = 0.375, overlapping = 0.75, countsAsInLane = 0.3; // lane widths
+    double aside = Lateral() - (subject.lane + subject.lane_offset);
+    if (!subject.use_detail && (aside == 0 || std::abs(aside) == 1))
+        aside = countsAsInLane;
+    else if (subject.veh_behind && IsTurn(mVehRouteDirections[1]) && Link().HasLane(mCurLaneId) &&
+             Link().Lane(mCurLaneId).mMinDestLaneId[mVehRouteDirections[1]] >= subject.lane)
+        aside = countsAsInLane;
+
+    if (std::abs(aside) >= 1) return false;
+    if (std::abs(aside) >= inLane) {
+        const bool comesCloser = aside > 0 ? mLaneChangeTime10 < 0 && subject.lane_change_time >= 0
+                                           : mLaneChangeTime10 > 0 && subject.lane_change_time <= 0;
+        TVehicle*& slot = neighbor_vehs[aside > 0 ? kRightNeighbour : kLeftNeighbour];
+        if (!slot && (std::abs(aside) < overlapping || comesCloser)) slot = this;
+        return false;
+    }
+    if (neighbor_vehs[kSameLaneNeighbour]) return false;
+    const auto hidesIt = [&](const TVehicle* nearer) { return nearer && std::abs(nearer->Lateral() - Lateral()) < overlapping; };
+    if (!subject.use_detail || (!hidesIt(neighbor_vehs[kLeftNeighbour]) && !hidesIt(neighbor_vehs[kRightNeighbour])))
+        neighbor_vehs[kSameLaneNeighbour] = this;
+    return true;
+}
+
+void TVehicle::FindSideNeighbours(SIM_NeighborVehArray& slots, int lane, bool toIsland) const {
+    slots = {};
+    if (!mNextVeh) return;
+    const TLink& link = Link();
+    const bool onIsland = IsOnIsland(), seesStreet = !onIsland || !BeforeRTIStopZone();
+    const double split =
+        toIsland && link.HasLane(lane) ? link.DistanceToPathCurveEntry(lane, false, link.RTSplitDist) : kFarthest;
+    const Subject subject{.lane = lane, .lane_offset = mVehLaneOffset, .lane_change_time = mLaneChangeTime10};
+    for (TVehicle* other = mNextVeh; other; other = other->mNextVeh) {
+        if (other->IsOnIsland() ? !onIsland : !seesStreet) continue;
+        if (other->Rear() >= split && !other->InDirectionToRTI(1)) continue;
+        if (link.mExitingCircle && other->mVehLinkDistance <= 0) continue; // on the circle its table says who is ahead
+        if (other->SetVehAsNeighbor(slots, subject)) return;
+    }
+}
+
+// `islandIsFree`: the vehicle is bound for an island, and nobody is between.
+void TVehicle::FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree) {
+    SIM_NeighborVehArray& leaders = mRouteNeighborVehs[step];
+    if (step == 1) return FindSideNeighbours(leaders, at.lane, toIsland);
+    if (!islandIsFree)
+        return at.link->GetLinkVehicleAhead(leaders, {.lane = at.lane,
+                                                      .minDistance = -kFarthest,
+                                                      .maxDistance = kFarthest,
+                                                      .ignoredId = mVehicleId,
+                                                      .inDirectionToRTI = toIsland,
+                                                      .pathId = at.nodePath});
+    for (TVehicle* other = at.link->FirstSortedVeh(); other && !leaders[kSameLaneNeighbour]; other = other->mNextVeh)
+        if (other != this && other->mCurLaneId == at.lane && other->IsOnIsland()) leaders[kSameLaneNeighbour] = other;
+}
+
+// ---- lining up ----
+
+void TVehicle::UpdateGapTimes(int route_step) {
+    if (!IsOnLane()) return;
+    bool islandIsFree = InDirectionToRTI(1);
+    if (islandIsFree) {
+        FindSideNeighbours(mRouteNeighborVehs[1], mCurLaneId, true);
+        islandIsFree = !mRouteNeighborVehs[1][kSameLaneNeighbour] && GetUpCurve(2);
+    }
+    if (route_step == 1 && OnRTIPathLane() && !islandIsFree && !RouteStepIsApproved(0))
+        PathSource().mPendingVehList.AddListVehInfo(mVehicleId, 0, CurNodePathDirection());
+
+    for (int step = route_step; step <= kWatchedSteps; ++step) mRouteNeighborVehs[step] = {};
+    for (int step = route_step; step <= kWatchedSteps; ++step) {
+        const RoutePosition at = GetRouteLinkPosition(step);
+        if (!at.link) break;
+        CalcDistTimeToStopBar(step, at.lane, at.dist);
+        const bool toIsland = islandIsFree || InDirectionToRTI(step);
+        FindLeaders(step, at, toIsland, islandIsFree);
+        if (step > kApprovalSteps || (step > 1 && !RouteStepIsApproved(step - 1))) break;
+        LineUp(step, *at.link, toIsland);
+        if (mTimeToStopBar[step] > kLongestApproval || (!RouteStepIsApproved(step) && !InDirectionToRTI(step))) break;
+    }
+    if (route_step == 1 && mCurNodePath && !OnRTIPathLane() && Rear() < 0) {
+        ReportPathPercCleared();
+        ClearReadyPedestriansOnPath();
+    }
+}
+
+void TVehicle::LineUp(int step, TLink& link, bool toIsland) {
+    if (RouteStepIsApproved(step) && mTimeToStopBar[step] > kLongestApproval) UnApprove(step);
+    if (step == 1 && IsOnIsland() && !mRTI_Approve_No_Conflict)
+        link.mPorkChopVehList.AddListVehInfo(mVehicleId, 1, CurNodePathDirection());
+
+    const DirectionEnum direction = mVehRouteDirections[step];
+    if (RouteStepIsApproved(step)) {
+        link.mApprovedVehList.AddListVehInfo(mVehicleId, step, direction);
+        if (!IsTurn(direction) || InDirectionToRTI(step) || !link.node.IsIntersection()) return;
+        ReportNodePathTime(step);
+        ClearReadyPedestriansAhead(step);
+        return;
+    }
+    if (mTimeToStopBar[step] >= motion.MAX_GAP_TIME) return;
+    if (mDistToStopBar[step] >= motion.NEAR_STOPBAR_DIST && mVehSpeed <= motion.GO_SPEED) return;
+    const auto waits = [](const TVehicle* leader) { return leader && !leader->RouteStepIsApproved(1); };
+    if (toIsland || std::ranges::none_of(mRouteNeighborVehs[step], waits))
+        link.mPendingVehList.AddListVehInfo(mVehicleId, step, direction);
+}
+
+// ---- what the node learns ----
+
+void TVehicle::ReportNodePathTime(int step) const {
+    const TLink& link = *mVehRouteLinks[step];
+    IntersectionAtEndOf(link)->mGaps.UpdateNodePathTime(link.mLinkApproachId, mVehRouteDirections[step], mTimeToStopBar[step]);
+}
+
+void TVehicle::ReportPathPercCleared() const {
+    TIntersection* node = IntersectionAtEndOf(PathSource());
+    if (node && !InDirectionToRTI(1))
+        node->mGaps.UpdatePathPercCleared(CurNodePathSourceAppId(), CurNodePathDirection(), CurNodePathPercCleared());
+}
+
+void TVehicle::ClearReadyPedestriansOnPath() const {
+    if (PathSource().node.IsIntersection()) HoldBackPedestrians(PathSource(), CurNodePathDirection(), Place::InNode, 1);
+}
+
+void TVehicle::ClearReadyPedestriansAhead(int step) const {
+    HoldBackPedestrians(*mVehRouteLinks[step], mVehRouteDirections[step], Place::BeforeNode, step);
+}
+
+// Who stands at the curb doesn't step out in front of a vehicle that is under way.
+void TVehicle::HoldBackPedestrians(TLink& source, DirectionEnum direction, Place place, int step) const {
+    constexpr int near = 50, nearOnCircle = 30; // ticks
+    const bool slowOnCircle = place == Place::InNode && source.node.kind == DrawnKind::Circle && mVehSpeed < 2 * motion.GO_SPEED;
+    for (const Crosswalk crosswalk : {Crosswalk::AtEntry, Crosswalk::AtExit}) {
+        const bool atExit = crosswalk == Crosswalk::AtExit;
+        TLink* link = atExit ? source.node.GetLink(source.road.mDestinationApproachIds[direction]) : &source;
+        if (!SomebodyIsReady(link)) continue;
+        const CrossingTimes own = GetPassPedCrossingTimes(crosswalk, place, step);
+        if (own.enter_time > (slowOnCircle ? nearOnCircle : near)) continue;
+        LinkPedestrians& pedestrians = link->mPedestrians;
+        for (const int way : {SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT}) {
+            const auto theirs = pedestrians.GetPedEnterExitLaneTime(way, SIM_READY_PED, own.lane_id, atExit, true);
+            if (own.exit_time >= theirs.entry && theirs.exit >= own.enter_time) pedestrians.mPedestrianIsReady[way] = false;
+        }
+    }
+}
+
+} // namespace quillon

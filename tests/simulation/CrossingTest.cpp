@@ -1,0 +1,159 @@
+#include "DrivingTest.h"
+#include "SimCircleUnit.h"
+
+namespace quillon {
+namespace {
+
+class Crossings : public DrivingTest {
+protected:
+    TUnsig& Node() { return static_cast<TUnsig&>(*scheduler.Node(kNode)); }
+    void BuildEmpty(const std::function<void(NetworkBuilder&, TCNetwork&)>& junction) {
+        Build([&](NetworkBuilder& builder, TCNetwork& made) {
+            junction(builder, made);
+            for (const char* leg : junctions::kLegs)
+                for (const auto& group : builder.Approach(kNode, leg).lngrps)
+                    if (group) group->mLaneGroupVolume = 0;
+        });
+    }
+};
+
+TEST_F(Crossings, TheGapGrowsWithTheTimeThatAVehicleNeedsToCross) {
+    BuildTwoWayStop();
+    const TVehicle& car = Put("NB", {.lane = 0, .beforeStopBar = 10, .speed = 0, .turn = LN_LEFT_TURN, .driver = 9});
+    ASSERT_LT(car.GetDownCurveDist() + 160, 3.6 * 253);
+    EXPECT_EQ(Node().GetGap(car, LEFT_GAP_TYPE), 33); // 85 % of 3.9 s
+    const TVehicle& truck = Put("SB", {.lane = 0, .beforeStopBar = 10, .speed = 0, .turn = LN_LEFT_TURN, .driver = 0, .type = 5});
+    const double seconds = (truck.GetDownCurveDist() + 640) / 187.0;
+    EXPECT_NEAR(Node().GetGap(truck, LEFT_GAP_TYPE), 11.5 * (seconds + 3.9 - 3.6), 1.1);
+}
+
+// The main street's car is two seconds away, or seven.
+TEST_F(Crossings, TheSideStreetWaitsOnlyForThoseWhosePathItMeetsTooSoon) {
+    BuildTwoWayStop();
+    const struct {
+        DirectionEnum minor;
+        const char* leg;
+        double away;
+        DirectionEnum major;
+        bool waits;
+    } cases[] = {{LN_THRU, "EB", 860, LN_THRU, true},       {LN_THRU, "WB", 860, LN_THRU, true},
+                 {LN_THRU, "EB", 3000, LN_THRU, false},     {LN_THRU, "EB", 860, LN_RIGHT_TURN, false},
+                 {LN_RIGHT_TURN, "EB", 860, LN_THRU, true}, {LN_RIGHT_TURN, "WB", 860, LN_THRU, false},
+                 {LN_LEFT_TURN, "WB", 860, LN_THRU, true},  {LN_LEFT_TURN, "WB", 860, LN_RIGHT_TURN, false}};
+    for (const auto& [minor, leg, away, major, waits] : cases) {
+        SCOPED_TRACE(testing::Message() << int{minor} << " against " << leg << int{major} << " at " << away);
+        scheduler.ClearVehs();
+        scheduler.UpdateNodesToNetworkTime();
+        const TVehicle& main = Put(leg, {1, away, 431, major});
+        const TVehicle& side = Put("NB", {0, 10, 0, minor});
+        ASSERT_GE(TickUntil([&] { return side.RouteStepIsApproved(1); }), 0);
+        EXPECT_EQ(HasEntered(main), waits);
+        if (away == 3000) EXPECT_TRUE(main.RouteStepIsCondApproved(1)); // goes on, ready to stop
+        ASSERT_GE(TickUntil([&] { return HasEntered(main); }), 0);
+        if (major == LN_THRU) EXPECT_GT(main.mVehSpeed, 425);
+    }
+}
+
+TEST_F(Crossings, AtAnAllWayStopEverybodyStopsAndWhoCameFirstGoesFirst) {
+    BuildEmpty(junctions::AllWayStop);
+    for (const auto& [firstLeg, secondLeg] : {std::pair{"NB", "EB"}, {"EB", "NB"}}) {
+        scheduler.ClearVehs();
+        const TVehicle &first = Put(firstLeg, {0, 2500, 400}), &second = Put(secondLeg, {0, 2900, 400});
+        ASSERT_GE(TickUntil([&] { return first.RouteStepIsApproved(1); }), 0);
+        EXPECT_LT(first.mVehSpeed, 55);
+        ASSERT_GE(TickUntil([&] { return second.RouteStepIsApproved(1); }), 0);
+        ASSERT_TRUE(HasEntered(first));
+        EXPECT_NEAR(first.CurNodePathPercCleared(), 70, 10);
+    }
+}
+
+TEST_F(Crossings, AnApprovalEndsWithThoseOfAllLaterNodes) {
+    BuildTwoWayStop();
+    TVehicle& car = Put("EB", {1, 500, 400});
+    const sVehFlags all{VF_APPROVED_0, VF_APPROVED_1, VF_APPROVED_2, VF_APPROVED_3};
+    car.mVehFlags = all;
+    EXPECT_FALSE(car.RouteStepIsApproved(4));
+    car.UnApprove(2);
+    EXPECT_EQ(car.mVehFlags, sVehFlags({VF_APPROVED_0, VF_APPROVED_1}));
+    car.mVehFlags = all + VF_COND_APPROVED_3;
+    car.CondApproveVeh(1);
+    EXPECT_EQ(car.mVehFlags, sVehFlags({VF_APPROVED_0, VF_COND_APPROVED_1}));
+}
+
+TEST_F(Crossings, HowFarOneMayStandInTheNodeIsTheLaneGroupsRule) {
+    BuildTwoWayStop();
+    TLink& exit = *Link(kNode, "EB").NextLinkByDirection(LN_THRU);
+    TVehicle& car = Put("EB", {1, 10, 0});
+    const double pathEnd = -car.GetUpCurve(2)->mNodePathExitToLaneEntry;
+    TVehicle& last = Put(exit, {0, 0, 0, LN_EXIT});
+    const struct {
+        int rule;
+        double room; // from the end of the node's path to the rear of the last one
+        bool enters;
+    } cases[] = {{0, 211, true},  {0, 209, false},  {2, 1, true},   {2, -1, false},
+                 {3, -209, true}, {3, -211, false}, {1, -300, true}};
+    for (const auto& [rule, room, enters] : cases) {
+        Link(kNode, "EB").app().GetLaneGroup(LN_THRU)->mEnterBlockedIntersection = rule;
+        last.mVehLinkDistance = pathEnd + room + last.mVehLength;
+        EXPECT_EQ(car.HasRoomDownstream(1), enters) << rule << " with " << room;
+    }
+}
+
+TEST_F(Crossings, ATurnWaitsForThePedestrianInItsExit) {
+    BuildTwoWayStop();
+    LinkPedestrians& crosswalk = Link(kNode, "NB").mPedestrians;
+    crosswalk.mPedestrianRemainLife[SIM_FIRST_PED][SIM_LEFT_TO_RIGHT] = crosswalk.mPedestrianWalkDuration;
+    const int cleared = crosswalk.GetPedEnterExitLaneTime(SIM_LEFT_TO_RIGHT, SIM_FIRST_PED, 0, true, false).exit;
+    const TVehicle& turning = Put("EB", {1, 10, 0, LN_RIGHT_TURN});
+    const TVehicle& through = Put("WB", {1, 10, 0});
+    EXPECT_EQ(TickUntil([&] { return through.RouteStepIsApproved(1); }), 1);
+    const int waited = TickUntil([&] { return turning.RouteStepIsApproved(1); });
+    EXPECT_GT(waited, cleared - 25); // it sets off in time to pass behind
+    EXPECT_LE(waited, cleared);
+}
+
+TEST_F(Crossings, ARoundaboutsEntryGivesWayToTheCircle) {
+    BuildEmpty([](NetworkBuilder& builder, TCNetwork& made) { junctions::Roundabout(builder, made, 1); });
+    for (const auto& [turn, passesTheEntry] : {std::pair{LN_THRU, true}, {LN_RIGHT_TURN, false}}) {
+        scheduler.ClearVehs();
+        const TVehicle& circling = Put("EB", {0, 100, 200, turn});
+        ASSERT_GE(TickUntil([&] { return HasEntered(circling); }), 0);
+        Tick(20);
+        const TVehicle& entering = Put("NB", {0, 10, 0});
+        const int waited = TickUntil([&] { return entering.RouteStepIsApproved(1); });
+        EXPECT_EQ(waited > 10, passesTheEntry) << waited;
+        EXPECT_LE(circling.mVehSpeed, static_cast<TCircle&>(Node()).circle.speedLimit);
+    }
+}
+
+TEST_F(Crossings, AnIslandsSignSaysWhoStops) {
+    for (const auto& [channel, stops] : {std::pair{1, false}, {2, false}, {3, true}}) {
+        BuildTwoWayStop(1, [&](NetworkBuilder& builder) {
+            builder.Leg(kNode, "NB", {0, 0, true}, {1, 0}, {1, 0});
+            junctions::Islands(builder, net, channel);
+        });
+        const TVehicle& car = Put("NB", {1, 3000, 400, LN_RIGHT_TURN});
+        ASSERT_GE(TickUntil([&] { return car.IsOnIsland(); }), 0);
+        double slowest = 400;
+        ASSERT_GE(TickUntil([&] { return slowest = std::min(slowest, car.mVehSpeed), !car.IsOnIsland(); }), 0);
+        EXPECT_EQ(slowest < 15, stops) << channel << ": " << slowest;
+        Tick();
+        EXPECT_FALSE(car.mHas_Made_RT_Stop); // or it would not stop at the next island
+    }
+}
+
+TEST_F(Crossings, TheirTurnIsPlayedBackUnlessItCannotBe) {
+    BuildTwoWayStop();
+    Node().mCurApproachToApprove = 3;
+    Node().pedWaiting5 = true;
+    const std::vector<uint8_t> written =
+        Written([&](TTrafHistoryManager& history) { Node().WriteNodeHistoryRecord(history, false); });
+    EXPECT_THAT(written, testing::ElementsAre(8, 44, 1, 3, 9, 44, 1, 5, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0));
+    for (const uint8_t approach : {8, 0, 5, 10}) {
+        Node().ReadNodeHistoryRecord(SIM_UNSIG_NODE_RECORD, std::array<uint8_t, 4>{8, 44, 1, approach});
+        EXPECT_EQ(Node().mCurApproachToApprove, 8);
+    }
+}
+
+} // namespace
+} // namespace quillon

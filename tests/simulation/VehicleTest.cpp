@@ -1,0 +1,209 @@
+#include "DrivingTest.h"
+#include "IniFile.h"
+#include "TrafficWatch.h"
+
+namespace quillon {
+namespace {
+
+using Vehicles = DrivingTest;
+
+// Driver 4 at 40 ft/s wants 140 + 30 x 106 / 441 = 147.2 hundredths of a second, which are 58.9 ft.
+TEST_F(Vehicles, FollowAndStopByTheirLaws) {
+    BuildTwoWayStop();
+    const TVehicle& car = Put("EB", {.lane = 1, .beforeStopBar = 5000, .speed = 400});
+    const struct {
+        double target, distance, speed;
+    } cases[] = {
+        {420, 700, 401.510},                     // 11.1 ft to spare: 189 thousandths of the headway
+        {350, 700, 393.386},                     // 46.9 ft more to slow down: 607 thousandths short
+        {420, 2000, 406},    {0, 1500, 394.483}, // 400^2 / (20 x 1450)
+        {0, 2120, 402},      {0, 2140, 404},     {19, 45, 388}, {420, -1, 388}, {0, 3081, 406},
+    };
+    for (const auto& [target, distance, speed] : cases)
+        EXPECT_NEAR(car.MaxSpeedToTarget(Speed{target}, Distance{distance}), speed, 0.001) << target << " at " << distance;
+
+    const TVehicle& bold = Put("WB", {.lane = 1, .beforeStopBar = 5000, .speed = 400, .driver = 7});
+    EXPECT_NEAR(bold.getYellowStopDist10(400), 928.889, 0.001);
+    EXPECT_NEAR(bold.MinStopDist10(400), 666.667, 0.001);
+}
+
+// Driver 4 wants 431.2 on the link and 215.6 in a left turn; the car gains 10 a tick at rest and 7.3 at 400.
+TEST_F(Vehicles, KnowWhenTheyWillBeAtTheStopBar) {
+    BuildTwoWayStop();
+    const std::pair<Car, int> cases[] = {{{1, 3000, 400}, 65 + 4},
+                                         {{0, 3000, 400, LN_LEFT_TURN}, 25 + 58},
+                                         {{0, 1000, 400, LN_LEFT_TURN}, 32},
+                                         {{0, 400, 0, LN_LEFT_TURN}, 29},
+                                         {{0, 100, 0, LN_LEFT_TURN}, 9}};
+    for (const auto& [car, ticks] : cases) {
+        scheduler.ClearVehs();
+        TVehicle& vehicle = Put("EB", car);
+        vehicle.UpdateGapTimes(1);
+        EXPECT_EQ(vehicle.mTimeToStopBar[1], ticks) << car.beforeStopBar;
+    }
+    for (const auto& [exit, widened] : {std::pair{10, 10}, {11, 12}, {31, 41}, {61, 91}, {81, 162}})
+        EXPECT_EQ(WidenedForSafety({20, exit}).exit_time, widened);
+    EXPECT_EQ(WidenedForSafety({20, 30}).enter_time, 18);
+}
+
+TEST_F(Vehicles, SettleBehindASlowerOneAtTheirHeadway) {
+    BuildTwoWayStop(1, [](NetworkBuilder& builder) { builder.Approach(kNode, "EB").mApproachSpeed = 10; });
+    const TVehicle& slow = Put("EB", {.lane = 1, .beforeStopBar = 8500, .speed = 100, .driver = 0});
+    const TVehicle& fast = Put("EB", {.lane = 1, .beforeStopBar = 9200, .speed = 100, .driver = 9});
+    Tick(500);
+    EXPECT_NEAR(fast.mVehSpeed, 124.67, 0.01); // 85 % of 10 mph, at which driver 9 keeps 0.541 s and 5 ft
+    EXPECT_NEAR(slow.Rear() - fast.mVehLinkDistance, 67.4 + 50, 0.5);
+}
+
+// Driver 4 stretches the approach's 200 ft and 300 ft by a tenth.
+TEST_F(Vehicles, KnowWhereTheyMustLeaveEachLane) {
+    BuildTwoWayStop(3, [](NetworkBuilder& builder) {
+        builder.Bays(kNode, "WB", 150, 0);
+        builder.Approach(kNode, "WB").mTaper[0] = 30;
+    });
+    const LaneChangeDistances kept{}, oneAway{5500, 3300, 2200}, twoAway{7700, 5500, 4400}, threeAway{9900, 7700, 6600};
+    EXPECT_THAT(Put("EB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
+                testing::ElementsAre(kept, oneAway, twoAway, threeAway));
+    EXPECT_THAT(Put("EB", {1, 9000, 400, LN_RIGHT_TURN}).mRouteChangeLaneDistances.Lanes(1),
+                testing::ElementsAre(threeAway, twoAway, oneAway, kept));
+    EXPECT_THAT(Put("WB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
+                testing::ElementsAre(kept, LaneChangeDistances{5500, 3300, 1200}, twoAway, threeAway));
+}
+
+TEST_F(Vehicles, CrossLaneAfterLaneForTheirTurn) {
+    BuildTwoWayStop(3);
+    for (const auto& [turn, from, to] : {std::tuple{LN_LEFT_TURN, 3, 0}, {LN_RIGHT_TURN, 0, 3}}) {
+        const TVehicle& car = Put("EB", {from, 9000, 400, turn});
+        ASSERT_GE(TickUntil([&] { return car.mLaneChangeTime10 != 0; }), 0);
+        EXPECT_TRUE(car.mVehFlags.Has(turn == LN_LEFT_TURN ? VF_LEFT_SIG : VF_RIGHT_SIG));
+        EXPECT_EQ(car.mCurLaneId, turn == LN_LEFT_TURN ? 2 : 0);
+        EXPECT_NEAR(car.Lateral(), turn == LN_LEFT_TURN ? 3 - 1 / 15.0 : 1 / 15.0, 1e-9);
+        EXPECT_EQ(TickUntil([&] { return car.mLaneChangeTime10 == 0; }), 14);
+        ASSERT_GE(TickUntil([&] { return HasEntered(car); }), 0);
+        EXPECT_EQ(car.mLastLaneId, to);
+    }
+}
+
+TEST_F(Vehicles, PassAQueueWhenTheirTimeToChangeHasCome) {
+    BuildTwoWayStop(2);
+    for (const int timer : {0, 1000}) {
+        scheduler.ClearVehs();
+        for (const double place : {6500.0, 6000.0})
+            Put("EB", {.lane = 2, .beforeStopBar = place, .speed = 0, .driver = 0, .type = 5});
+        TVehicle& car = Put("EB", {.lane = 2, .beforeStopBar = 8600, .speed = 300});
+        car.mOptionalLaneChangeTimer = timer;
+        Tick(25);
+        EXPECT_EQ(car.mCurLaneId, timer == 0 ? 1 : 2);
+        EXPECT_GT(car.mOptionalLaneChangeTimer, 300);
+    }
+}
+
+TEST_F(Vehicles, ThatWantEachOthersLaneGetPastEachOther) {
+    BuildTwoWayStop();
+    const TVehicle& left = Put("EB", {1, 3000, 400, LN_LEFT_TURN});
+    const TVehicle& through = Put("EB", {0, 3000.5, 400, LN_THRU});
+    TrafficWatch watch(scheduler);
+    ASSERT_GE(TickUntil([&] { return watch(), HasEntered(left) && HasEntered(through); }), 0);
+    EXPECT_EQ(left.mLastLaneId, 0);
+    EXPECT_EQ(through.mLastLaneId, 1);
+    EXPECT_THAT(watch.collisions, testing::IsEmpty());
+}
+
+TEST_F(Vehicles, AreDrawnBetweenTheMomentsOfASlice) {
+    BuildTwoWayStop();
+    TVehicle& car = Put("EB", {1, 4000, 431.2, LN_THRU});
+    EXPECT_FALSE(car.GetDrawInfo(50, false).bVisible);
+    car.SaveCurVehPositionToPrevious();
+    Tick(kTicksPerSlice);
+    const TDrawInfo now = car.GetDrawInfo(100, false);
+    const double front = Link(kNode, "EB").Lane(1).mLaneEntryPoint.x + car.mVehLinkDistance;
+    EXPECT_NEAR(now.li.p2.x, front - 32, 1);
+    EXPECT_NEAR(now.li.p1.x, front - 128, 1);
+    EXPECT_NEAR(now.pts[0].x, front, 1);
+    EXPECT_NEAR(now.pts[3].x, front - 160, 1);
+    EXPECT_NEAR(std::abs(now.pts[0].y - now.pts[2].y), 60, 0.01);
+    EXPECT_NEAR(car.GetDrawInfo(40, false).li.p2.x, front - 32 - 0.6 * 215.6, 1);
+    EXPECT_TRUE(car.PtOnVehicle(100, {Round(now.li.p2.x) + 39, Round(now.li.p2.y) + 30, 0}));
+    EXPECT_FALSE(car.PtOnVehicle(100, {Round(now.li.p2.x) + 42, Round(now.li.p2.y), 0}));
+    EXPECT_EQ(car.GetVehStat().dist, 378);
+
+    TVehicle3D record;
+    ASSERT_TRUE(car.GetVehicle3DRecord(record));
+    EXPECT_EQ(std::tuple(+record.upNode, +record.speed3d, +record.driverType), std::tuple(5, 431, 5));
+    EXPECT_NEAR(record.mVehFrontRearAxles[0][0] - record.mPrevFrontRearAxles[1][0], 96 + 215.6, 1);
+}
+
+TEST_F(Vehicles, NeitherJumpNorShrinkInATurn) {
+    BuildTwoWayStop();
+    TVehicle& truck = Put("EB", {.lane = 1, .beforeStopBar = 600, .speed = 150, .turn = LN_RIGHT_TURN, .type = 3});
+    LineInfoF before = truck.GetVehLine(100).line;
+    for (int slice = 0; slice < 30; ++slice) {
+        truck.SaveCurVehPositionToPrevious();
+        Tick(kTicksPerSlice);
+        for (int percent = 20; percent <= 100; percent += 20) {
+            const LineInfoF line = truck.GetVehLine(percent).line;
+            ASSERT_LT(std::hypot(line.p2.x - before.p2.x, line.p2.y - before.p2.y), truck.mVehSpeed / 10 + 15) << slice;
+            ASSERT_LT(std::hypot(line.p1.x - before.p1.x, line.p1.y - before.p1.y), truck.mVehSpeed / 10 + 15) << slice;
+            ASSERT_NEAR(line.length, 280, 45);
+            before = line;
+        }
+    }
+    EXPECT_LT(before.delY, -300); // southbound
+}
+
+// ---- types ----
+
+using VehicleTypes = DrivingTest;
+
+TEST_F(VehicleTypes, ComeWithTheirFilesInEitherUnit) {
+    Build(junctions::AllWayStop, true);
+    EXPECT_EQ(Types().MAX_VEH_LENGTH10, 1950 + 150 + 1);
+    EXPECT_EQ(Types().GetYellowDecel(6), 30);
+    EXPECT_NEAR(Types().GetMaxSpeedAccel(2, 750), 3 * 4.3, 1e-9); // half way from 4.5 to 4.1
+    EXPECT_NEAR(Types().GetMaxSpeedAccel(8, 9000), 3 * 1.6, 1e-9);
+    EXPECT_NEAR(Types().HeadwayAtSpeed(1, 120, 1527.5), 1.2 * 185, 1e-9);
+    EXPECT_EQ(Types().vehTypes[4].vehShape.length, 530);
+    EXPECT_EQ(Types().pedShapes[5].width, 20);
+    EXPECT_EQ(Types().checkSum(), 3 + 10 * 2 + 10 * 2 + (5 * 100 + 5 * 120) * 8);
+    EXPECT_THAT(log, testing::IsEmpty());
+}
+
+TEST_F(VehicleTypes, AreSavedWithTheNetworkAndHeldToWhatCanBeComputedWith) {
+    BuildTwoWayStop();
+    Types().mDriverTypes[3].headway50 = 177;
+    Types().mDriverTypes[3].yellowReact = 19;
+    Types().vehTypes[9].name = "Van";
+    Types().vehTypes[9].length10 = 700;
+    ASSERT_TRUE(Types().SaveDriverVehicles());
+    EXPECT_EQ(std::pair(Types().maxYellowReact, Types().MAX_VEH_LENGTH10), std::pair(19, 751));
+
+    IniFile settings = net.CreateNetIniFileObject();
+    EXPECT_EQ(settings.ReadInteger("Drivers60", "Headway503"), 177);
+    for (const char* key : {"headway00", "speedFactor0", "YellowDecel0"}) settings.WriteInteger("Drivers60", key, 0);
+    settings.WriteInteger("Vehicles60", "tableindex1", 8);
+    TVehicleTypes read(net);
+    read.SetupConsts();
+    EXPECT_EQ(read.mDriverTypes[3], Types().mDriverTypes[3]);
+    EXPECT_EQ(read.GetName(9), "Van");
+    EXPECT_GT(read.HeadwayAtSpeed(0, 100, 0) * read.GetSpeedFactor(0) * read.GetYellowDecel(0), 0);
+    EXPECT_EQ(read.vehTypes[1].tableIndex, 7);
+}
+
+TEST_F(VehicleTypes, AreDrawnByTheirShareOfTheFleet) {
+    const TVehicleTypes types(net);
+    SimRandom random;
+    std::array<int, kVehicleTypes> drawn{};
+    std::array<int, 5> paid{};
+    for (int i = 0; i < 10000; ++i) {
+        for (const eFleet fleet : {FL_CAR, FL_HV}) ++drawn[size_t(types.RandomDriverAndVehType(fleet, random).type)];
+        ++paid[size_t(types.RandomPayment(7, random))];
+    }
+    const int percent[] = {64, 16, 60, 10, 5, 5, 20, 16, 4, 0};
+    for (size_t type = 0; type < drawn.size(); ++type) EXPECT_NEAR(drawn[type], 100 * percent[type], 150) << type;
+    EXPECT_NEAR(paid[PAY_ELECTRONIC], 2000, 150);
+    EXPECT_NEAR(paid[PAY_EXACT_CHANGE], 3000, 150);
+    EXPECT_NEAR(paid[PAY_VIOLATOR], 30, 20);
+}
+
+} // namespace
+} // namespace quillon
