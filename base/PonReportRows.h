@@ -59,6 +59,7 @@ public:
     void AddRowFloat1Decimal(int32_t tenths);
 
     void AddCurRowFormat(TLineFormat format) { mLineFormat[mCurRow] = format; } // just before the row's first cell
+    void SetRowFormat(int row, TLineFormat format) { mLineFormat[row] = format; }
     TLineFormat RowFormat(int row) const { return mLineFormat[row]; }
 
     std::string title; // printed above the rows

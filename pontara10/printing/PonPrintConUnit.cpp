@@ -82,26 +82,9 @@ void TPrinterObject::PrintPanelAndLabels(QPainter& output_canvas, const QWidget&
 // ---- texts around the picture ----
 
 QString TPrinterObject::ExpandHeader(int header, const QString& caption, const QString& formDesc) const {
-    const QString date = ShownText(DateToDisplayText(false, Now()));
-    const QString dataTime = variables.dataTime < 0 ? QString() : ShownText(MinutesToTimeStr(variables.dataTime));
-    const QString dataDate = variables.dataDate <= 0 ? QString() : ShownText(DateToDisplayText(false, variables.dataDate));
-    const std::pair<const char*, QString> values[] = {
-        {"%date%", date},
-        {"%title%", caption},
-        {"%view%", formDesc},
-        {"%filename%", QString::fromStdString(variables.filename.string())},
-        {"%description%", variables.description},
-        {"%alternative%", variables.alternative},
-        {"%analyst%", variables.analyst},
-        {"%data_time%", dataTime},
-        {"%data_date%", dataDate},
-        {"%planid%", variables.planId},
-        {"%short_filename%", QString::fromStdString(variables.filename.filename().string())}};
-    QString text = ShownText(mPrintInfo.Header.at(static_cast<std::size_t>(header)));
-    for (const auto& [name, value] : values)
-        if (const qsizetype at = text.indexOf(QLatin1String(name)); at >= 0)
-            text.replace(at, static_cast<qsizetype>(std::strlen(name)), value);
-    return text;
+    HeaderMacros macros = NetworkMacros(variables);
+    macros.insert(macros.begin() + 1, {{"%title%", caption}, {"%view%", formDesc}});
+    return ExpandMacros(ShownText(mPrintInfo.Header.at(static_cast<std::size_t>(header))), macros, Qt::CaseSensitive);
 }
 
 // Two texts at the ends of one line. Where they would run into one another they are printed smaller, and what is too long

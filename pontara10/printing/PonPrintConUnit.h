@@ -1,4 +1,5 @@
 #pragma once
+#include "HeaderMacros.h"
 #include "IniFile.h"
 #include "PaintDevice.h"
 #include <array>
@@ -35,14 +36,6 @@ struct TPrintInfo {
 private:
     void Read(const IniFile& file);
     bool Write(IniFile& file, bool ofNetwork) const;
-};
-
-// What the texts around a printout can tell of its network.
-struct HeaderVariables {
-    std::filesystem::path filename;
-    QString description, alternative, analyst, planId;
-    int32_t dataDate = 0;  // day number; not positive: not set
-    int32_t dataTime = -1; // minutes after midnight; negative: not set
 };
 
 // A printer's sheet, in its dots.

@@ -1,6 +1,7 @@
 #include "ActivityLog.h"
 #include "Folders.h"
 #include "PonPrintConUnit.h"
+#include "PrintFonts.h"
 #include "StoredText.h"
 #include <algorithm>
 
@@ -12,19 +13,13 @@ void TPrintInfo::Assign(const TPrintInfo& print_info) {
 }
 
 QFont TPrintInfo::Font() const {
-    QFont font(ShownText(FontName));
-    font.setPointSize(std::max(FontSize, 1));
-    font.setBold(FontStyle & 1);
-    font.setItalic(FontStyle & 2);
-    font.setUnderline(FontStyle & 4);
-    font.setStrikeOut(FontStyle & 8);
-    return font;
+    return StoredFont(FontName, FontSize, FontStyle);
 }
 
 void TPrintInfo::SetFont(const QFont& font) {
     FontName = StoredText(font.family());
     FontSize = font.pointSize();
-    FontStyle = font.bold() + 2 * font.italic() + 4 * font.underline() + 8 * font.strikeOut();
+    FontStyle = StyleBitsOf(font);
 }
 
 void TPrintInfo::ReadFromIni(const IniFile& network) {

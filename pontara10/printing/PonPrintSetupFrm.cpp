@@ -3,13 +3,13 @@
 #include "NumberTexts.h"
 #include "PictureStore.h"
 #include "Printer.h"
+#include "PrintFonts.h"
 #include "Prompts.h"
 #include "RangeEdit.h"
+#include "ReportPanels.h"
 #include "StoredText.h"
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFontDialog>
-#include <QFontInfo>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr const char* kOfferedTexts[] = {
+const QStringList kOfferedTexts = {
     "%title%",       "%view%",        "%filename%", "%short_filename%",        "%date%",
     "%description%", "%alternative%", "%analyst%",  "%data_time% %data_date%", "Timing Plan: %planid%"};
 
@@ -46,8 +46,8 @@ TPrintingSetup::TPrintingSetup(QWidget* owner) : SuiteDialog(owner) {
     setWindowTitle("Print Window");
     auto* page = new QGridLayout(this);
     page->setVerticalSpacing(10);
-    page->addWidget(BuildTexts("Header", 0), 0, 0, 1, 2);
-    page->addWidget(BuildTexts("Footer", 4), 1, 0, 1, 2);
+    page->addWidget(above = new PageTextsBox("Header", kOfferedTexts), 0, 0, 1, 2);
+    page->addWidget(below = new PageTextsBox("Footer", kOfferedTexts), 1, 0, 1, 2);
     auto* font = new QHBoxLayout;
     font->addWidget(Button("Font", "The font of the header and the footer", [this] { FontButton(); }));
     font->addWidget(fontPanel = SunkenPanel(220), 1);
@@ -57,23 +57,6 @@ TPrintingSetup::TPrintingSetup(QWidget* owner) : SuiteDialog(owner) {
     page->addWidget(timeSpaceGroup = BuildTimeSpaceScale(), 5, 0, 1, 2);
     BuildButtons(*page);
     layout()->setSizeConstraint(QLayout::SetFixedSize);
-}
-
-QGroupBox* TPrintingSetup::BuildTexts(const char* caption, int first) {
-    auto* group = new QGroupBox(caption);
-    auto* places = new QGridLayout(group);
-    for (int i = 0; i < 4; ++i) {
-        auto* text = headers[static_cast<std::size_t>(first + i)] = new QComboBox;
-        text->setEditable(true);
-        text->setCompleter(nullptr); // a typed text stays as it is typed
-        text->setInsertPolicy(QComboBox::NoInsert);
-        for (const char* offered : kOfferedTexts) text->addItem(offered);
-        text->setFixedWidth(250);
-        text->setToolTip(QString(i < 2 ? "First" : "Second") + " line, " + (i % 2 ? "right" : "left") +
-                         ". A name between % signs is replaced by its value.");
-        places->addWidget(text, i / 2, i % 2);
-    }
-    return group;
 }
 
 QGroupBox* TPrintingSetup::BuildMapScale() {
@@ -163,12 +146,14 @@ bool TPrintingSetup::ShowPrintingSetup(TPrintInfo& info, IniFile& network, bool 
 }
 
 bool TPrintingSetup::Run(IniFile& network, const std::function<void()>& take) {
-    for (std::size_t i = 0; i < headers.size(); ++i) headers[i]->setEditText(ShownText(edited.Header[i]));
+    above->Show(std::span(edited.Header).first(4));
+    below->Show(std::span(edited.Header).last(4));
     ShowFont();
     const int result = exec();
     if (result == QDialog::Rejected) return false;
     mIsPrintPreview = result == mrYes;
-    for (std::size_t i = 0; i < headers.size(); ++i) edited.Header[i] = StoredText(headers[i]->currentText());
+    above->Take(std::span(edited.Header).first(4));
+    below->Take(std::span(edited.Header).last(4));
     take();
     edited.WriteToIni(network);
     return true;
@@ -177,21 +162,12 @@ bool TPrintingSetup::Run(IniFile& network, const std::function<void()>& take) {
 // ---- buttons ----
 
 void TPrintingSetup::ShowFont() {
-    const QFont font = edited.Font();
-    fontPanel->setText(font.family() + (font.bold() ? " Bold" : "") + (font.italic() ? " Italic" : "") + " " +
-                       QString::number(font.pointSize()));
+    fontPanel->setText(FontCaption(edited.Font()));
 }
 
 void TPrintingSetup::FontButton() {
-    // The dialog lists what is installed: a stored font may be another one's stand-in there.
-    const QFont stored = edited.Font();
-    const QString installed = QFontInfo(stored).family();
-    QFont font = stored;
-    font.setFamilies({installed});
-    bool chosen = false;
-    font = QFontDialog::getFont(&chosen, font, this, "Font");
-    if (!chosen) return;
-    if (font.family() == installed) font.setFamilies({stored.family()});
+    QFont font = edited.Font();
+    if (!ChooseFont(this, font)) return;
     edited.SetFont(font);
     ShowFont();
 }

@@ -3,8 +3,8 @@
 #include "SuiteDialog.h"
 #include <functional>
 
+class PageTextsBox;
 class QCheckBox;
-class QComboBox;
 class QGroupBox;
 class QLabel;
 class QRadioButton;
@@ -34,7 +34,6 @@ public:
     bool mIsPrintPreview = false; // the user wants to see it first
 
 private:
-    QGroupBox* BuildTexts(const char* caption, int first);
     QGroupBox* BuildMapScale();
     QGroupBox* BuildTimeSpaceScale();
     void BuildButtons(class QGridLayout& page);
@@ -49,7 +48,7 @@ private:
     const ShownMapScale* shownScale = nullptr;
     bool isMetric = false;
 
-    std::array<QComboBox*, 8> headers{};
+    PageTextsBox *above, *below;
     QLabel* fontPanel;
     QGroupBox *mapGroup, *timeSpaceGroup;
     QRadioButton *SFixed, *SWidth, *SHeight, *fitOn, *verticalFixed;

@@ -226,6 +226,25 @@ bool TReportPreview::eventFilter(QObject* watched, QEvent* event) {
     }
 }
 
+// ---- reports ----
+
+void PagedReportPreview::ShowPage(int page) {
+    mCurShowPage = page;
+    mReportPreviewImage.fill(Qt::white);
+    int reached = page;
+    try {
+        const WaitCursor wait;
+        QPainter canvas(&mReportPreviewImage);
+        canvas.setWindow(QRect({0, 0}, ChosenPrinter().Dots()));
+        canvas.setViewport(mReportPreviewImage.rect().adjusted(1, 1, -1, -1));
+        reached = RunToPage(canvas, page);
+    } catch (const EPrinter& e) { Prompts().Message({e.Message, mtError}); } catch (std::exception& e) {
+        RaisePreparedException(e, "SIM_ReportPreview.ShowPage");
+    }
+    if (reached <= page) mPreviewMaxShowPage = reached;
+    reached < page ? ShowPage(reached) : PageShown();
+}
+
 // ---- windows ----
 
 bool SIM_PrintWindowPreview::ShowPrintWindowPreview(const TPrintInfo& settings) {

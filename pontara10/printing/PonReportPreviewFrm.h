@@ -61,6 +61,17 @@ private:
     int wheelTurned = 0;
 };
 
+// The preview of a report, whose length is known only when its end has been laid out.
+class PagedReportPreview : public TReportPreview {
+public:
+    using TReportPreview::TReportPreview;
+
+protected:
+    // Runs the report at least to the end of the page, which it draws in the printer's dots. Answers the page it came to.
+    virtual int RunToPage(QPainter& canvas, int page) = 0;
+    void ShowPage(int page) override;
+};
+
 // The preview of a window: the window itself draws the page, or prints itself when there is no image.
 using SIM_PrintWindowPreviewCallback = std::function<void(QImage* image, const TPrintInfo& settings)>;
 

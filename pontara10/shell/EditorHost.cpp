@@ -4,6 +4,7 @@
 #include "PonCombinedFileUnit.h"
 #include "PonMainFrm.h"
 #include "Prompts.h"
+#include "ReportCommands.h"
 #include <QApplication>
 
 void EditorHost::Log(const std::string& category, const std::string& text) {
@@ -36,6 +37,10 @@ INetworkHost::Compatibility EditorHost::AskCompatibility(const std::string& titl
     const int answer =
         Prompts().Message({text, mtInformation, mbYes | mbNo | mbCancel, title, {"Print Reports", "Save File", "Cancel"}});
     return answer == mrYes ? Compatibility::PrintReports : answer == mrNo ? Compatibility::Save : Compatibility::Cancel;
+}
+
+void EditorHost::PrintPedestrianReports() {
+    PreviewPedestrianReports(main);
 }
 
 bool EditorHost::Confirm(const std::string& text) {

@@ -14,6 +14,7 @@ public:
     void Warn(const std::string& text) override;
     bool Ask(const std::string& key, const std::string& text) override;
     Compatibility AskCompatibility(const std::string& title, const std::string& text) override;
+    void PrintPedestrianReports() override;
     bool Confirm(const std::string& text) override;
 
     bool IsLoaded(const TCNetwork& network) const override;

@@ -8,6 +8,7 @@ class EditorServices : public IShellServices {
 public:
     explicit EditorServices(TfrmPontaraMain& window) : main(window) {}
 
+    bool ShowCoordinatability(LinkPlace link, bool naturalCycles) override;
     void ShowTimingExchange(TimingExchange way, const std::string& caller) override;
 
 private:

@@ -13,6 +13,7 @@
 #include "Processes.h"
 #include "ProgramInfo.h"
 #include "Prompts.h"
+#include "ReportCommands.h"
 
 void TfrmPontaraMain::On(const char* name, std::function<void()> command) {
     commands.On(name, [this, &info = CommandNamed(name), command = std::move(command)] {
@@ -36,6 +37,7 @@ void TfrmPontaraMain::ConnectCommands() {
     ConnectDisplay();
     ConnectFileCommands();
     ConnectNetworkCommands();
+    ConnectReportCommands(*this);
 
     On("dxbMapView", [this] { DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel); });
     On("dxbTimeSpace", [this] { DoOpenPropertyForm(cwTimeSpace, -1, 0, true, fvFullScreen); });
@@ -102,6 +104,7 @@ void TfrmPontaraMain::ConnectFileCommands() {
     connect(Item("dxbTemplates")->menu(), &QMenu::aboutToShow, this, [this] { Guarded([this] { DescribeStoredTemplates(); }); });
     On("dxbMergeTemplate", [this] { AskForTemplate(); });
     On("dxbPrintWindow", [this] {
+        if (FCurrentFormType != cwMap && FChildFormIsFullScreen) return PrintSheetAsReport(*this);
         if (IMapWindow* map = Map()) map->PrintMapWindow();
     });
     On("miExit", [this] { close(); });

@@ -1,0 +1,110 @@
+#include "PonReportImgUnit.h"
+#include "Arithmetic.h"
+
+void TReportImage::clear() {
+    columns.clear();
+    title.clear();
+    Clear();
+    AddCurRowFormat(lfNewSection);
+}
+
+void TReportImage::NoColumnHeader() {
+    SIM_ReportRows::NoColumnHeader();
+    SetRowFormat(0, lfNone);
+}
+
+void TReportImage::StartNewSection() {
+    SIM_ReportRows::StartNewSection();
+    AddCurRowFormat(lfNewSection);
+}
+
+void TReportImage::AddLine(std::string_view text, TLineFormat format) {
+    SetCurAfterLastRow();
+    if (format != lfNone) AddCurRowFormat(format);
+    AddRowString(text);
+}
+
+int TReportImage::ReportHeightInLines(const TPrintContext&) const {
+    double lines = UsedRows() + 2;
+    for (int r = 0; r < UsedRows(); ++r) {
+        const TLineFormat format = RowFormat(r);
+        if (format == lfSpace) lines += 1;
+        if (format == lf10Space) lines += 0.1;
+        if (format == lf50Space || format == lfNewSection || format == lfNewSection1) lines += 0.5;
+    }
+    return Round(lines + 0.4);
+}
+
+void TReportImage::SelectFont(TPrintContext& pc, ReportFont font) const {
+    pc.SetCharFormat(rf->FontNames[font], -20 * rf->FontSizes[font], rf->FontStyle[font]);
+}
+
+void TReportImage::PrintRule(TPrintContext& pc, int percentBelow) const {
+    if (rf->graphOptions.Has(goHLines)) pc.DrawLine(pc.mPageCurY, 0, pc.mPrintContextWidth, 1, percentBelow);
+}
+
+void TReportImage::PrintReportLine(TPrintContext& pc, eRptAlign alignment, int r, int leftCol) {
+    const TLineFormat format = RowFormat(r);
+    const bool heading = format == lfNewSection || format == lfNewSection1 || format == lfNewSection2;
+    const bool setOff = format == lfNewSection || format == lfNewSection1;
+    const int line = pc.mPrintContextTextHeight;
+
+    if (pc.TextOnly() && (setOff || format == lfSpace)) pc.PrintLine("", eRptAlign::left);
+    if (format == lfSpace) pc.mPageCurY += line;
+    if (format == lf10Space) pc.mPageCurY += line / 10;
+    if (format == lf50Space || setOff) pc.mPageCurY += line / 2;
+    if (format == lfLine) PrintRule(pc, 10);
+
+    const bool striped = format != lfNoShade && r % 2 == 0 && alignment != eRptAlign::bottom;
+    if (rf->graphOptions.Has(goShading) && (heading || striped)) pc.ShadeLine(rf->shadeColors[heading ? 0 : 1]);
+    pc.PrintLine(Row(r), alignment, leftCol);
+    if (heading && format != lfNewSection1) PrintRule(pc, 10);
+}
+
+void TReportImage::PrintTitle(TPrintContext& pc) const {
+    if (title == " ") return;
+    SelectFont(pc, kTitleFont);
+    pc.PrintLine(title, eRptAlign::left);
+    SelectFont(pc, kBodyFont);
+    PrintRule(pc, 30);
+}
+
+// One group of columns, from a row to the end of the page. Answers the first row that is left over.
+int TReportImage::PrintPass(TPrintContext& pc, int start, int leftCol) {
+    PrintTitle(pc);
+    if (start < SectionBottom(1) && HasHeaderRow()) {
+        PicHeadings(pc, leftCol);
+        PrintReportLine(pc, eRptAlign::tabbed, 0, leftCol);
+    }
+    const int end = leftCol == 0 ? UsedRows() : std::min(UsedRows(), SectionBottom(1) + 1);
+    for (int r = start; r < end; ++r) {
+        if (r > start && pc.NeedNewPage()) { // one row is printed however low the page is
+            pc.StartNewPage();
+            return r;
+        }
+        PrintReportLine(pc, eRptAlign::tabbed, r, leftCol);
+    }
+    return end;
+}
+
+void TReportImage::Render(TPrintContext& pc, const ReportLook& a_rf) {
+    rf = &a_rf;
+    SelectFont(pc, kBodyFont);
+    const int height = ReportHeightInLines(pc), count = static_cast<int>(columns.size());
+    const int perPass = std::max(pc.NumbColumns(), 1), wideRows = SectionBottom(1);
+    pc.NewPageForLines(height * (std::max(count - 1, 0) / perPass + 1));
+
+    int next = HasHeaderRow() ? 1 : 0;
+    do {
+        const int start = next;
+        if (start > 0) pc.NewPageForLines(height - start + 4);
+        next = PrintPass(pc, start, 0);
+        for (int leftCol = perPass; leftCol < count && start < wideRows; leftCol += perPass) {
+            if (pc.mPageCurY > 0) pc.mPageCurY += pc.mPrintContextTextHeight;
+            pc.NewPageForLines(wideRows + 3);
+            PrintPass(pc, start, leftCol);
+        }
+    } while (next < UsedRows());
+    pc.PrintLine("", eRptAlign::bottom);
+    rf = nullptr;
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "PrintContext.h"
+
+// A font of the report, ready to write many short texts quickly.
+class TPrintContext::Lettering {
+public:
+    enum class Anchor { Left, Centre, Right };
+
+    explicit Lettering(const QFont& font);
+
+    double Width(const QString& text) const { return metrics.horizontalAdvance(text); }
+    void Write(QPainter& canvas, QPointF top, Anchor anchor, std::string_view text);
+    // What is longer than the room is written smaller, and cut in its middle if that is not enough.
+    void WriteWithin(QPainter& canvas, QPointF top, Anchor anchor, const QString& text, double room) const;
+
+private:
+    struct Shaped {
+        QList<QGlyphRun> runs;
+        double width;
+    };
+    const Shaped& Shape(std::string_view text);
+
+    QFont font;
+    QFontMetricsF metrics;
+    std::map<std::string, Shaped, std::less<>> shaped; // the same labels and figures come back on every page
+};

@@ -1,0 +1,36 @@
+#pragma once
+#include "HeaderMacros.h"
+#include "PonMOECalcUnit.h"
+#include "PonReportInfoUnit.h"
+
+class IReportHost;
+class TCNode;
+class TSApproach;
+class TSNetwork;
+
+// What a report tells of one network's file.
+struct TStatTracker : HeaderVariables {
+    void setInfo(const TCNetwork& net, const std::string& curZone);
+
+    int numInts = 0, sigInts = 0; // in the zone
+    int popCycle = 0;             // the cycle of most of its signals; of two, the one found first
+};
+
+// The measures of a node's approaches that have a link, in the order of the columns.
+struct ApproachMeasures {
+    const TSApproach& approach;
+    std::vector<std::pair<int, TMOEReportInfo>> byMovement; // of those with traffic
+    TMOEReportInfo total;
+};
+std::vector<ApproachMeasures> MeasuresOf(TCNode& intersection);
+
+struct ComparedFile {
+    TStatTracker stats;
+    TMOEReportInfo total;
+    IndexedArray<std::vector<TMOEReportInfo>, rptFile1, rptFile2> arterials; // as the selection lists them
+};
+using ComparedFiles = std::vector<ComparedFile>;
+
+// Reads and calculates the files that the selection compares, without touching the open network, which is saved first. None
+// when the user won't have it saved. A file that can't be read is named in the log.
+ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open, IReportHost& host);

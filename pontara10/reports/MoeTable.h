@@ -1,0 +1,22 @@
+#pragma once
+#include "ComparedFiles.h"
+#include "ReportTable.h"
+
+// Measures of effectiveness, a column for each thing that is summed up.
+enum class MoeTableKind { LaneGroups, Approaches, Directions, Total, ArterialByFile, TotalByFile };
+
+struct MoeColumn {
+    std::string name;
+    TMOEReportInfo moe;
+    const TStatTracker* file = nullptr; // for the kinds of totals; must live until the table is filled
+};
+
+struct MoeTable {
+    MoeTableKind kind;
+    std::string title;
+    std::vector<MoeColumn> columns{};
+
+    void Fill(TSReportImage& image, EnumSet<Moe> measures, bool metric);
+};
+
+std::string TotalsTitle(const std::string& zone); // "Network Totals", "Zone A Totals"

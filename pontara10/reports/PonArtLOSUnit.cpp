@@ -1,0 +1,98 @@
+#include "PonArtLOSUnit.h"
+#include "ReportTable.h"
+
+namespace {
+
+constexpr double kFeetPerMile = 5280, kDecimetresPerKm = 10000, kFeetPerDecimetre = 0.328084, kKmPerMile = 1.6;
+constexpr double kTenthsPerHour = 36000;
+
+// Seconds a mile, for segments of 0.05, 0.10, ... 0.50 miles.
+struct RunningTimes {
+    int arterialClass, mph;
+    IndexedArray<int, 1, 10> perMile;
+};
+constexpr RunningTimes kRunningTimes[] = {
+    {1, 45, {{104, 104, 104, 104, 104, 99, 97, 94, 91, 88}}},      {1, 50, {{100, 100, 100, 100, 100, 95, 91, 86, 82, 78}}},
+    {1, 55, {{97, 97, 97, 97, 97, 92, 87, 82, 78, 73}}},           {2, 35, {{125, 125, 125, 125, 119, 110, 108, 105, 104, 103}}},
+    {2, 40, {{115, 115, 115, 115, 110, 102, 99, 96, 95, 93}}},     {2, 45, {{109, 109, 109, 109, 104, 99, 96, 94, 91, 88}}},
+    {3, 30, {{155, 141, 134, 127, 127, 127, 127, 127, 127, 127}}}, {3, 35, {{145, 135, 128, 120, 120, 120, 120, 120, 120, 120}}},
+    {4, 25, {{265, 220, 180, 165, 153, 153, 153, 153, 153, 153}}}, {4, 30, {{227, 180, 150, 140, 132, 132, 132, 132, 132, 132}}},
+    {4, 35, {{165, 165, 140, 130, 122, 122, 122, 122, 122, 122}}}};
+
+// By class: the speeds in mph above which the level of service is A, B, C, D, E.
+constexpr IndexedArray<std::array<int, 5>, 1, 4> kLevelSpeeds{
+    {std::array{42, 34, 27, 21, 16}, {35, 28, 22, 17, 13}, {30, 24, 18, 14, 10}, {25, 19, 13, 9, 7}}};
+
+// The class nearest to the arterial's that has the speed.
+const RunningTimes& RunningTimesFor(int arterialClass, int mph) {
+    const RunningTimes* nearest = nullptr;
+    for (const RunningTimes& times : kRunningTimes)
+        if (times.mph == mph &&
+            (!nearest || std::abs(times.arterialClass - arterialClass) < std::abs(nearest->arterialClass - arterialClass)))
+            nearest = &times;
+    return *nearest;
+}
+
+double Speed(int distance, int time, bool metric) { // km/h or mph
+    return time > 0 ? distance * kTenthsPerHour / time / (metric ? kDecimetresPerKm : kFeetPerMile) : 0;
+}
+
+double InMph(double speed, bool metric) {
+    return metric ? speed / kKmPerMile : speed;
+}
+
+int DelayAt(const TCNode& node, int approach, int movement) {
+    constexpr int kAtSign = 5;
+    if (!node.IsSignal()) return node.GetApproach(approach)->mApproachUnsigType == UNSIGNAL_FREE ? 0 : kAtSign;
+    const TCLaneGroup& group = *node.GetLG(approach, movement);
+    const int volume = group.GetLGVolSpec(VOL_ADJ_GROWTH);
+    return volume < 1 ? 0 : Round(group.mLaneGroupDelay * 10.0 / volume);
+}
+
+} // namespace
+
+int ArterialClass(int distance, int time, int signals, bool metric) {
+    const int mph = Round(InMph(Speed(distance, time, metric), metric));
+    if (mph < 0 || mph > 45) return 1;
+    if (mph > 35) return 2;
+    return mph >= 30 && distance / std::max(signals, 1) >= (metric ? 2000 : 660) ? 3 : 4;
+}
+
+void TArtLOSInfo::SetData(const TCNode& node, int approach, int movement, int arterialClass) {
+    constexpr std::size_t kLongestName = 20;
+    const int cross = node.GetApproach(approach)->CrossLink();
+    name = cross > 0 ? node.GetApproachName(cross).substr(0, kLongestName) : "";
+    aclass = arterialClass;
+    time1 = node.GetTimeDistEx(approach, dist, false);
+    spd = node.GetSpeedEx(approach, false);
+    delay = DelayAt(node, approach, movement);
+
+    const int mph = std::clamp(Round(InMph(spd, bMetric) / 5) * 5, 25, 55);
+    const double miles = dist * (bMetric ? kFeetPerDecimetre : 1) / kFeetPerMile;
+    if (const int length = std::max(Round(miles * 20), 1); length <= 10)
+        time1 = Round(RunningTimesFor(aclass, mph).perMile[length] * miles * 10);
+}
+
+void TArtLOSInfo::Add(const TArtLOSInfo& segment) {
+    name = "Total";
+    if (dist == 0) aclass = segment.aclass;
+    dist += segment.dist;
+    time1 += segment.time1;
+    delay += segment.delay;
+    spd = 0;
+}
+
+void TArtLOSInfo::outputLine(SIM_ReportRows& rows) const {
+    constexpr std::array kClassNames = {"", "I", "II", "III", "IV"};
+    const double speed = time1 > 0 ? Speed(dist, time1 + delay, bMetric) : 0;
+    char level = 'F';
+    if (aclass > 0)
+        for (const int least : kLevelSpeeds[aclass]) level -= InMph(speed, bMetric) > least;
+
+    std::string line = name + "\t\t" + kClassNames.at(aclass) + ColumnEnds(1);
+    for (const std::string& cell :
+         {Positive(spd), Tenths(time1), Tenths(delay), Tenths(time1 + delay), FixedToStr(Round(dist / (bMetric ? 100 : 52.8)), 2),
+          Rounded(speed, 1), std::string(1, level)})
+        line += ColumnEnds(1) + cell;
+    rows.AddRowString(line);
+}

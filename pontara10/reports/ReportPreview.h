@@ -1,0 +1,18 @@
+#pragma once
+#include "PonReportPreviewFrm.h"
+#include "PonReportUnit.h"
+
+// The chosen reports page by page, as they will be printed.
+class SIM_ReportPreview : public PagedReportPreview {
+public:
+    using PagedReportPreview::PagedReportPreview;
+
+    bool ShowReportPreview(TReportInfo& reportInfo, TSNetwork& net, IReportHost& host); // true: the user went back
+
+protected:
+    int RunToPage(QPainter& canvas, int page) override;
+    void PrintReport() override;
+
+private:
+    std::unique_ptr<TReportWriter> reportWriter;
+};

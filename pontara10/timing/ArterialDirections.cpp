@@ -1,0 +1,58 @@
+#include "ArterialDirections.h"
+#include "PonArtListUnit.h"
+#include "PonGrapHelpUnit.h"
+
+namespace {
+
+using Stop = ArterialDirection::Stop;
+
+// The last intersection in scope that the street comes to, with the first of its approaches of that name.
+std::optional<Stop> FindStart(const TCNetwork& net, const std::string& name, const std::string& zones, int onlyNode) {
+    std::optional<Stop> start;
+    for (const auto& node : net.nodes) {
+        if (!node || !node->IsIntersection() || !net.IsIntInScope(node->mNodeId, zones, onlyNode)) continue;
+        for (int d = 9; d >= 1; --d)
+            if (node->GetAdjacentNodeId(d) > 0 && StreetNameMatches(node->GetApproachName(d), name)) start = {node.get(), d};
+    }
+    return start;
+}
+
+ArterialDirection Measure(std::vector<Stop> stops) {
+    ArterialDirection direction{std::move(stops)};
+    std::array<int, 10> distanceBy{};
+    for (const auto& [node, approach] : direction.stops) {
+        int length = 0;
+        direction.time += node->GetTimeDistEx(approach, length, false);
+        direction.distance += length;
+        distanceBy.at(approach) += length;
+    }
+    direction.mainApproach = static_cast<int>(std::ranges::max_element(distanceBy) - distanceBy.begin());
+    return direction;
+}
+
+bool CarriesNoTraffic(const ArterialDirection& direction) {
+    return std::ranges::none_of(
+        direction.stops, [](const Stop& stop) { return stop.node->GetApproach(stop.approach)->ApproachExitVolume(true) > 0; });
+}
+
+} // namespace
+
+std::vector<ArterialDirection> DirectionsOfArterial(TCNetwork& net, const std::string& name, const std::string& zones, int node,
+                                                    const std::function<bool(const TCNode&)>& listed) {
+    const std::optional<Stop> start = FindStart(net, name, zones, node);
+    if (!start) return {};
+    TArtList list(net);
+    list.BuildArterialList(start->node->mNodeId, start->approach, name, zones);
+
+    std::vector<Stop> forward, backward;
+    for (int j = 0; j < list.Count(); ++j) {
+        TCNode* at = list.GetArterialNode(j);
+        if (!at || !listed(*at)) continue;
+        if (const int d = list.GetNodeArterialForwardAppId(j); at->GetApproach(d)) forward.push_back({at, d});
+        if (const int d = list.GetNodeArterialBackwardAppId(j); at->GetApproach(d)) backward.insert(backward.begin(), {at, d});
+    }
+    std::vector directions{Measure(forward), Measure(backward)};
+    if (directions.front().mainApproach > 4) std::ranges::reverse(directions);
+    std::erase_if(directions, CarriesNoTraffic);
+    return directions;
+}

@@ -1,0 +1,195 @@
+#include "LogLines.h"
+#include "NetworkBuilder.h"
+#include "PonArtLOSUnit.h"
+#include "PonReportSetupFrm.h"
+#include "ReportFixture.h"
+#include "ReportOptionsPanel.h"
+#include "ReportPanels.h"
+#include <QtTest>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+// Two pretimed signals 1,320 ft apart on Main Street, 35 mph.
+class Reports : public ReportFixture {
+protected:
+    Reports() {
+        NetTrans building(net, false);
+        NetworkBuilder build(net);
+        for (const int node : {1, 2}) {
+            build.Signal(node, 1320 * node, 0);
+            build.External(10 + node, 1320 * node, -800);
+            build.External(20 + node, 1320 * node, 800);
+            build.Street(node == 1 ? "Oak" : "Elm", 30, {10 + node, node, 20 + node});
+        }
+        build.External(3, 0, 0);
+        build.External(4, 3960, 0);
+        build.Street("Main", 35, {3, 1, 2, 4});
+        build.Connect();
+        for (const int node : {1, 2}) {
+            build.Leg(node, "EB", {1, 60}, {2, 700}, {0, 45, true});
+            build.Leg(node, "WB", {1, 35}, {2, 520}, {1, 80});
+            build.Leg(node, "NB", {0, 25, true}, {1, 210}, {0, 30, true});
+            build.Leg(node, "SB", {1, 55}, {1, 160}, {0, 0});
+            build.Timing(node, PRETIMED_CONTROLLER_TYPE, 12 * node, {{2, 50}, {4, 30}, {6, 50}, {8, 30}});
+        }
+        building.end();
+    }
+};
+
+TEST_F(Reports, ATextFileHasItsHeaderPaddedLabelsAndAFormFeedBetweenIntersections) {
+    info.header = {"%REPORT_title%", "", "%report_title2%", "", "", "", "", "Page %page% %page%"};
+    info.page1 = 5;
+    net.NetNode(1)->description = "Counted in May\r\n\r\nSchool nearby";
+    const std::string text = Text(rptInt3);
+    EXPECT_TRUE(text.starts_with("Volume\r\n1: Oak & Main\r\n\r\n\r\nLane Group            \t\tEBL\tEBT\tEBR\tWBL")) << text;
+    EXPECT_THAT(text, HasSubstr("Description: Counted in May\r\nSchool nearby\r\n"));
+    EXPECT_THAT(text, HasSubstr("\tPage 5 %page%\r\n\f\r\nVolume\r\n2: Elm & Main"));
+    EXPECT_TRUE(text.ends_with("\tPage 6 %page%\r\n"));
+}
+
+TEST_F(Reports, CellsHoldWhatWasEntered) {
+    net.NetNode(1)->GetLG(4, LN_THRU)->SetData(1234, itProtSat);
+    const std::string text = Text(rptInt1, 1);
+    const std::pair<const char*, Cells> rows[] = {
+        {"Lane Configurations", {"1", "2>", "0", "1", "2", "1", "0", "<1>", "0", "1", "1", "0"}},
+        {"Traffic Volume (vph)", {"60", "700", "45", "35", "520", "80", "25", "210", "30", "55", "160", "0"}},
+        // each movement / 0.92, then summed where it shares: 761 + 49, and 27 + 228 + 33
+        {"Lane Group Flow (vph)", {"65", "810", "0", "38", "565", "87", "0", "288", "0", "60", "174", "0"}},
+        {"Link Distance (ft)", {"", "1320", "", "", "1320", "", "", "800", "", "", "800", ""}},
+        {"Travel Time (s)", {"", "25.7", "", "", "25.7", "", "", "18.2", "", "", "18.2", ""}}};
+    for (const auto& [label, cells] : rows) EXPECT_EQ(Row(text, label), cells) << label;
+    EXPECT_EQ(Row(text, "Total Split (%)").at(1), "37.5%"); // phase 4: 30 of 80 s
+    EXPECT_EQ(Row(text, "Satd. Flow (prot)").at(1), "*1234");
+    EXPECT_THAT(text, HasSubstr("*    User Entered Value"));
+    EXPECT_THAT(text, HasSubstr("Offset: 12 (15%), Referenced to phase 2:"));
+    EXPECT_THAT(text, Not(HasSubstr("Grade (%)"))); // unused
+    EXPECT_THAT(Text(rptInt1, 2), Not(HasSubstr("User Entered Value")));
+}
+
+TEST_F(Reports, PhasesTellWhenTheyStartAndYield) {
+    const TCPhase& phase = *net.NetNode(2)->Plan()->GetCPhaseObject(2);
+    ASSERT_EQ(phase.PhaseYelPlusRedTime(), 40);
+    const std::string text = Text(rptPhase, 2); // offset 24 s, splits 50 and 30 s
+    EXPECT_THAT(Row(text, "Start Time (s)"), ElementsAre("24", "74", "24", "74"));
+    EXPECT_THAT(Row(text, "Yield/Force Off (s)"), ElementsAre("70", "20", "70", "20"));
+    EXPECT_THAT(Row(text, "Local Yield (s)"), ElementsAre("46", "76", "46", "76"));
+}
+
+TEST_F(Reports, MeasuresAddUpAlongAnArterial) {
+    info.FArterials[rptNet1] = {"MAIN"};
+    const std::string text = Text(rptNet1);
+    EXPECT_THAT(Row(text, "Direction"), ElementsAre("EB", "WB", "All"));
+    // 805 and 635 vehicles, each on two links of a quarter of a mile
+    EXPECT_THAT(Row(text, "Distance Traveled (mi)"), ElementsAre("402", "318", "720"));
+    EXPECT_THAT(Row(text, "Number of Intersections"), ElementsAre("2"));
+}
+
+TEST_F(Reports, AnArterialsRunningTimeComesFromItsClassAndLength) {
+    info.FArterials[rptArt] = {"main"};
+    const std::string text = Text(rptArt);
+    EXPECT_LT(text.find("Arterial Level of Service: EB main"), text.find("Arterial Level of Service: WB main"));
+    const Cells oak = Row(text, "Oak"); // class III at 35 mph: 120 s a mile
+    EXPECT_THAT(Cells(oak.begin(), oak.begin() + 4), ElementsAre("III", "", "35", "30.0"));
+
+    TArtLOSInfo segment(true);
+    segment.aclass = 2, segment.dist = 5000, segment.time1 = 350, segment.delay = 150; // 36 km/h are 22.5 mph
+    SIM_ReportRows rows;
+    segment.outputLine(rows);
+    EXPECT_EQ(rows.Row(0), "\t\tII\6\6\00635.0\00615.0\00650.0\0060.50\00636.0\6C");
+    EXPECT_EQ(ArterialClass(6000, 1240, 10, false), 4); // 33 mph, signals 600 ft apart
+    EXPECT_EQ(ArterialClass(7000, 1446, 10, false), 3);
+}
+
+TEST_F(Reports, AComparisonNamesAFileThatCannotBeReadAndLeavesTheOpenNetworkAlone) {
+    ASSERT_TRUE(net.SaveFileEx(folder / "Plan A.pon", false));
+    net.SDWOpen();
+    PutFile(folder / "Plan B.pon", "no network");
+    info.FReportFileNames = {folder / "Plan A.pon", folder / "Plan B.pon", SampleFile("Downtown.pon")};
+    const LogLines log;
+    const std::string text = Text(rptFile1);
+    EXPECT_THAT(Row(text, "Scenario #"), ElementsAre("1", "2"));
+    EXPECT_EQ(Row(text, "Most Popular Cycle (s)").at(0), "80");
+    EXPECT_THAT(log.lines, testing::Contains(HasSubstr("Plan B.pon\" can't be read")));
+    EXPECT_EQ(net.NetworkFileName, folder / "Plan A.pon");
+    EXPECT_TRUE(net.SDWIsLocked());
+}
+
+TEST_F(Reports, AFailingSectionLeavesTheOlderFileAndTheNextReportPrints) {
+    struct Failing : IReportHost {
+        void DoReportTimeTracker(SIM_ReportRows&) override { throw RangeError("broken"); }
+    } failing;
+    const std::string before = Text(rptInt2);
+    info.FReportTypeSet = {rptInt3, rptTimeTracker};
+    EXPECT_ANY_THROW(TReportWriter(info, net, failing).DoRunReport(folder / "report.txt"));
+    EXPECT_EQ(FileContent(folder / "report.txt"), before);
+    EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+    EXPECT_THAT(Text(rptInt3), HasSubstr("Peak Hour Factor"));
+}
+
+TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
+    info.FReportTypeSet = {rptInt1, rptICU, rptACStart, rptCoordinatability, rptNet2};
+    const auto show = [&](TReportWriter& writer, int page) {
+        QImage image(425, 550, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter canvas(&image);
+        canvas.setWindow(QRect({0, 0}, ChosenPrinter().Dots()));
+        writer.DoSetPreview(true);
+        writer.DoSetPreviewPage(page);
+        writer.DoRunReport({}, &canvas);
+        return image;
+    };
+    TReportWriter leafed(info, net, reportHost);
+    show(leafed, 9999);
+    const int pages = leafed.DoCurOutputPage();
+    EXPECT_THAT(FileContent(Pdf(info.FReportTypeSet, folder / "all.pdf")), HasSubstr("/Count " + std::to_string(pages) + "\n"));
+    for (int page = pages; page >= 1; --page) {
+        TReportWriter fresh(info, net, reportHost);
+        EXPECT_EQ(show(leafed, page), show(fresh, page)) << page;
+    }
+}
+
+TEST_F(Reports, EveryReportOfTheSamplesEndsWithAnyFontAndChangesNothing) {
+    for (const auto& [sample, points] : {std::pair{"Harbor Boulevard.pon", 10}, {"Downtown.pon", 200}}) {
+        Open(sample);
+        Text(rptHCMUnsig); // results that the file keeps are up to date from here on
+        net.SaveFile(folder / "before.pon", TCNetwork::SaveMode::Copy);
+        info.FontSizes[kBodyFont] = points;
+        info.FReportNodeId = points == 10 ? 0 : 1;
+        info.FArterials.fill(net.ListArterials());
+        const TReportSet all = TReportInfo::GetReportTypeSetAsInt64(-1);
+        EXPECT_TRUE(FileContent(Pdf(all, folder / "all.pdf")).starts_with("%PDF"));
+        net.SaveFile(folder / "after.pon", TCNetwork::SaveMode::Copy);
+        EXPECT_TRUE(FileContent(folder / "before.pon") == FileContent(folder / "after.pon")) << sample;
+    }
+}
+
+TEST_F(Reports, TheDialogKeepsWhatWasChosenForTheNetwork) {
+    ASSERT_TRUE(net.SaveFileEx(folder / "Main.pon", false));
+    TfrmReportSetup dialog(nullptr, net, reportHost);
+    dialog.FReportSelectionParameters = "measures of effectiveness";
+    const ScriptedPrompts prompts{{.files = {folder / "chosen.txt"}}};
+    QTimer::singleShot(0, [&] {
+        auto* options = static_cast<ReportOptionsPanel*>(dialog.findChild<QStackedWidget*>()->currentWidget());
+        options->ArtList->findItems("Main", Qt::MatchExactly).at(0)->setSelected(true);
+        auto* tree = dialog.findChild<QTreeWidget*>();
+        tree->setCurrentItem(tree->findItems("Coordinatability Factors", Qt::MatchRecursive).at(0));
+        QTest::keyClick(tree, Qt::Key_Space, Qt::ControlModifier);
+        for (QPushButton* button : dialog.findChildren<QPushButton*>())
+            if (button->text() == "Save &Text") button->click();
+    });
+    dialog.Show(0);
+    EXPECT_THAT(FileContent(folder / "chosen.txt"), HasSubstr("Link: Main, Oak"));
+
+    TReportInfo stored(net);
+    stored.ReadFromIni(TReportFormat::Source::Network);
+    EXPECT_EQ(TReportInfo::SetReportTypeSetAsInt64(stored.FReportTypeSet), (int64_t{1} << 25) + (int64_t{1} << 34));
+    EXPECT_THAT(stored.FArterials[rptNet1], ElementsAre("Main"));
+    EXPECT_EQ(stored.FIntReportOptions[rptInt1].ToBits(), 0x23FFu);
+    EXPECT_EQ(stored.FMOEReportOptions[rptFile1].ToBits(), 0x6E8u);
+}
+
+} // namespace
