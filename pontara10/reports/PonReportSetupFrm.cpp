@@ -97,15 +97,20 @@ TfrmReportSetup::TfrmReportSetup(QWidget* owner, TSNetwork& net, IReportHost& re
 
     auto* select = new QLabel("&Select Reports");
     select->setBuddy(tvReport);
+    auto* left = new QVBoxLayout;
+    left->addWidget(select);
+    left->addWidget(tvReport);
+    left->addWidget(new QLabel("Use CTRL for multi-select"));
+    auto* optionsBox = new QGroupBox("Options");
+    (new QVBoxLayout(optionsBox))->addWidget(panels);
+    auto* right = new QVBoxLayout;
+    right->addWidget(optionsBox, 1);
+    right->addWidget(scope);
+
     auto* places = new QGridLayout(this);
-    places->addWidget(select, 0, 0);
-    places->addWidget(tvReport, 1, 0, 2, 1);
-    places->addWidget(new QLabel("Use CTRL for multi-select"), 3, 0);
-    places->addWidget(new QLabel("Options"), 0, 1);
-    places->addWidget(panels, 1, 1);
-    places->addWidget(scope, 2, 1, 2, 1);
-    places->addLayout(BuildButtons(), 4, 0, 1, 2);
-    places->setRowStretch(1, 1);
+    places->addLayout(left, 0, 0);
+    places->addLayout(right, 0, 1);
+    places->addLayout(BuildButtons(), 1, 0, 1, 2);
     places->setColumnStretch(0, 2);
     places->setColumnStretch(1, 3);
     FReportInfo.ReadFromIni(TReportFormat::Source::Network);

@@ -38,7 +38,7 @@ int FirstDetail(TReportType type) { // files are compared by arterial and in tot
     return static_cast<int>(type >= rptFile1 ? MoeDetail::Arterial : MoeDetail::LaneGroup);
 }
 
-QListWidget* AddList(QBoxLayout& place, const char* caption, const QStringList& items, int stretch = 1) {
+QListWidget* AddList(QBoxLayout& place, const char* caption, const QStringList& items, int stretch = 0) {
     auto* list = new QListWidget;
     list->setSelectionMode(QAbstractItemView::MultiSelection);
     list->setToolTip("A click includes a line or leaves it out");
@@ -60,7 +60,7 @@ ReportOptionsPanel::ReportOptionsPanel() {
     IntRptLst = AddList(*sides, "Data To Include", kRowGroups);
     MOERptLst = AddList(*sides, "Measure(s) of Effectiveness", kMeasures);
     auto* right = new QVBoxLayout;
-    sides->addLayout(right, 1);
+    sides->addLayout(right);
     DetailLst = AddList(*right, "Level(s) Of Detail", {}, 2);
     ArtList = AddList(*right, "Arterial(s) to Evaluate", {}, 3);
     ArtList->setSortingEnabled(true);

@@ -106,7 +106,7 @@ TEST_F(Reports, AnArterialsRunningTimeComesFromItsClassAndLength) {
 
 TEST_F(Reports, AComparisonNamesAFileThatCannotBeReadAndLeavesTheOpenNetworkAlone) {
     ASSERT_TRUE(net.SaveFileEx(folder / "Plan A.pon", false));
-    net.SDWOpen();
+    ASSERT_EQ(net.OpenFile(folder / "Plan A.pon"), TSNetwork::OpenResult::Opened);
     PutFile(folder / "Plan B.pon", "no network");
     info.FReportFileNames = {folder / "Plan A.pon", folder / "Plan B.pon", SampleFile("Downtown.pon")};
     const LogLines log;
