@@ -152,10 +152,7 @@ public:
             if (!HasConflict()) Release(v.mVehSpeed <= 0 ? Accelerated() : v.mVehSpeed);
         } else {
             ComeToStop();
-            if (HasStopped() && !HasConflict()) {
-                Release(Accelerated());
-                if (noTurnOnRed) v.mVehFlags -= VF_APPROVED_0; // which the green will bring
-            }
+            if (HasStopped() && !HasConflict() && !noTurnOnRed) Release(Accelerated());
         }
         if (IsAtLine() && v.mVehSpeed == 0 && (v.mCurLaneDirIndStatus == 0 || v.mCurLaneDirIndStatus == kRedLamp))
             v.mWait_RT_Stopbar = true;

@@ -1,4 +1,5 @@
 #include "SimLaneGaps.h"
+#include "SimNetManagerUnit.h"
 #include "SimNodestUnit.h"
 #include "SimVehTypesUnit.h"
 
@@ -251,14 +252,57 @@ LaneGaps CheckLaneGaps(const TVehicle& vehicle, int sourceLane, int targetLane, 
 
 // ---- entering a lane ----
 
+namespace {
+
+bool TakesLane(const TVehicle& vehicle, int lane) {
+    const bool beginsToTheLeft = vehicle.mLaneChangeTime10 < 0 && vehicle.mVehLaneOffset == 0; // in this very tick
+    return std::abs(vehicle.Lateral() - lane) < 1 || (beginsToTheLeft ? vehicle.mCurLaneId - 1 : vehicle.HeadedLane()) == lane;
+}
+
+// With the vehicle in that lane, it or one behind it would run into the one ahead, should both brake their hardest.
+bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& motion) {
+    const TLink& link = *v.mVehRouteLinks[1];
+    const auto stoppingWay = [&](double speed) { return speed * speed / (20 * motion.MAX_DECEL); };
+    const auto runsInto = [&](const TVehicle& behind, const TVehicle& ahead, double gap) {
+        const double unaware = &behind == &v ? 0.5 : 0.1; // seconds; who changes lanes looks into the new one a little late
+        return gap < std::max<double>(stoppingWay(behind.mVehSpeed) + unaware * behind.mVehSpeed - stoppingWay(ahead.mVehSpeed),
+                                      motion.STANDSTILL_GAP);
+    };
+    const auto meets = [&](const TVehicle& other) {
+        return other.mVehLinkDistance >= v.mVehLinkDistance ? runsInto(v, other, other.Rear() - v.mVehLinkDistance)
+                                                            : runsInto(other, v, v.Rear() - other.mVehLinkDistance);
+    };
+    for (const TVehicle* entering : {link.mWaitingMidVehicles.FirstSortedVeh(), link.mWaitingTopVehicles.FirstSortedVeh()})
+        if (entering && entering != &v && entering->mNewLaneId == lane && meets(*entering)) return true;
+    for (const TVehicle* other = link.FirstSortedVeh(); other; other = other->mNextVeh) {
+        if (other == &v || !TakesLane(*other, lane)) continue;
+        if (meets(*other)) return true;
+        if (other->mVehLinkDistance > v.mVehLinkDistance && other->mLaneChangeTime10 == 0) break; // it hides the others
+    }
+    const TLink* reverse = link.GetReverseLink();
+    if (!reverse || v.Rear() > stoppingWay(2 * link.GetLinkSpeed())) return false;
+    for (const TLink* feeder : reverse->node.Links())
+        for (const TVehInfo& entry : feeder->mApprovedVehList) {
+            const TVehicle& other = *link.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
+            if (other.mVehRouteLinks[entry.mVehRouteStep + 1] != &link) continue;
+            const RoutePosition at = other.GetRouteLinkPosition(entry.mVehRouteStep + 1);
+            if (at.link && at.lane == lane && runsInto(other, v, v.Rear() - at.dist)) return true;
+        }
+    return false;
+}
+
+} // namespace
+
 bool TVehicle::CanEnterLink(int lane, double max_deceleration, Entering entering) {
     const LaneGaps gaps = CheckLaneGaps(*this, mCurLaneId, lane, entering == Entering::OnIsland);
     if (!gaps.Possible()) return false;
     if (gaps.leader.vehicle && entering != Entering::AddingTraffic &&
         mNewVehSpeed - MaxSpeedToTarget(Speed{mNewVehSpeed}, Distance{gaps.leader.gap}) > motion.NORMAL_DECEL)
         return false;
-    // Following never asks for more than the hardest braking.
-    if (max_deceleration < motion.MAX_DECEL && SomebodyWouldBrake(gaps, lane, max_deceleration)) return false;
+    // The law of following never asks for more than the hardest braking, so it can't tell when even that is too little.
+    if (max_deceleration < motion.MAX_DECEL ? SomebodyWouldBrake(gaps, lane, max_deceleration)
+                                            : SomebodyCouldNotStop(*this, lane, motion))
+        return false;
     if (mOLC_Requested) mOptionalLaneChangeTimer = NewOptionalLaneChangeTimer();
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "NetworkBuilder.h"
 #include <functional>
+#include <ostream>
 
 // One intersection of each kind, node 300, with uneven volumes well below what it can carry. Lengths are feet, or decimetres.
 namespace quillon::junctions {
@@ -11,6 +12,7 @@ constexpr const char* kLegs[] = {"NB", "SB", "EB", "WB"};
 struct Junction {
     const char* name;
     std::function<void(NetworkBuilder&, TCNetwork&)> build;
+    friend void PrintTo(const Junction& junction, std::ostream* out) { *out << junction.name; }
 };
 
 inline void Streets(NetworkBuilder& builder, const TCNetwork& net) {

@@ -55,19 +55,19 @@ TEST_F(Vehicles, SettleBehindASlowerOneAtTheirHeadway) {
     EXPECT_NEAR(slow.Rear() - fast.mVehLinkDistance, 67.4 + 50, 0.5);
 }
 
-// Driver 4 stretches the approach's 200 ft and 300 ft by a tenth.
+// At 30 mph the first change needs 200 ft and is tried 1320 ft earlier, a further one 880 ft and 1760 ft; driver 4 adds a tenth.
 TEST_F(Vehicles, KnowWhereTheyMustLeaveEachLane) {
     BuildTwoWayStop(3, [](NetworkBuilder& builder) {
         builder.Bays(kNode, "WB", 150, 0);
         builder.Approach(kNode, "WB").mTaper[0] = 30;
     });
-    const LaneChangeDistances kept{}, oneAway{5500, 3300, 2200}, twoAway{7700, 5500, 4400}, threeAway{9900, 7700, 6600};
+    const LaneChangeDistances kept{}, oneAway{16720, 7040, 2200}, twoAway{31240, 18333, 11880}, threeAway{40920, 28013, 21560};
     EXPECT_THAT(Put("EB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
                 testing::ElementsAre(kept, oneAway, twoAway, threeAway));
     EXPECT_THAT(Put("EB", {1, 9000, 400, LN_RIGHT_TURN}).mRouteChangeLaneDistances.Lanes(1),
                 testing::ElementsAre(threeAway, twoAway, oneAway, kept));
     EXPECT_THAT(Put("WB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
-                testing::ElementsAre(kept, LaneChangeDistances{5500, 3300, 1200}, twoAway, threeAway));
+                testing::ElementsAre(kept, LaneChangeDistances{16720, 7040, 1200}, twoAway, threeAway));
 }
 
 TEST_F(Vehicles, CrossLaneAfterLaneForTheirTurn) {
@@ -95,6 +95,17 @@ TEST_F(Vehicles, PassAQueueWhenTheirTimeToChangeHasCome) {
         Tick(25);
         EXPECT_EQ(car.mCurLaneId, timer == 0 ? 1 : 2);
         EXPECT_GT(car.mOptionalLaneChangeTimer, 300);
+    }
+}
+
+// The other is 60 ft behind: room enough at the same speed, too little to stop in from 30 mph.
+TEST_F(Vehicles, DoNotCutInWhereAnotherCouldNotStop) {
+    BuildTwoWayStop(2);
+    for (const double speed : {50.0, 431.0}) {
+        scheduler.ClearVehs();
+        TVehicle& car = Put("EB", {1, 5000, 50});
+        Put("EB", {2, 5760, speed});
+        EXPECT_EQ(car.CanEnterLink(2, kFeetMotion.MAX_DECEL, TVehicle::Entering::ChangingLanes), speed == 50);
     }
 }
 

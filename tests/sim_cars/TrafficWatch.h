@@ -13,12 +13,14 @@ public:
     explicit TrafficWatch(const SIM_NetworkTerrain& watched) : terrain(watched) {}
 
     void operator()() {
+        const int graze = terrain.context.motion.STANDSTILL_GAP; // of one who creeps into the next lane, at an angle
         for (const TLink* link : terrain.Links())
             for (const TVehicle* behind = link->FirstSortedVeh(); behind; behind = behind->mNextVeh) {
                 NoteStanding(*behind);
                 for (const TVehicle* ahead = behind->mNextVeh; ahead && ahead->mVehLinkDistance < behind->mVehLinkDistance + 2000;
                      ahead = ahead->mNextVeh)
-                    if (ShareLane(*behind, *ahead) && ahead->Rear() < behind->mVehLinkDistance) NoteCollision(*behind, *ahead);
+                    if (ShareLane(*behind, *ahead) && ahead->Rear() + graze < behind->mVehLinkDistance)
+                        NoteCollision(*behind, *ahead);
             }
     }
 

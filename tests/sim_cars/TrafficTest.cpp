@@ -1,0 +1,119 @@
+#include "DrivingTest.h"
+#include "N1.h"
+#include "PonSignalUnit.h"
+#include "TrafficWatch.h"
+
+// Whole runs, against what the simulation does not know.
+namespace quillon {
+namespace {
+
+class Traffic : public DrivingTest {
+protected:
+    void OpenEdited(TCNetwork& edited) {
+        edited.SaveFile(File(".pon"));
+        Open();
+    }
+
+    void ExpectOrderlyRun(int seconds) {
+        Schedule(60, seconds);
+        TrafficWatch watch(scheduler);
+        Record(std::ref(watch));
+        EXPECT_THAT(watch.collisions, testing::IsEmpty());
+        EXPECT_LT(watch.longestStand, 2400) << watch.longestStanding;
+        EXPECT_THAT(log, testing::IsEmpty());
+    }
+};
+
+class EveryJunction : public Traffic, public testing::WithParamInterface<junctions::Junction> {};
+
+TEST_P(EveryJunction, ServesAllItsMovementsWithoutACollision) {
+    Build(GetParam().build);
+    ExpectOrderlyRun(600);
+    for (const DirectionEnum movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
+        double served = 0, expected = 0;
+        for (const char* leg : junctions::kLegs) {
+            served += Counted(kNode, leg, movement).mExitedVehsNumber;
+            expected += Counted(kNode, leg, movement).inputVol / 6;
+        }
+        EXPECT_NEAR(served, expected, 3.5 * std::sqrt(expected)) << int{movement}; // arrivals are random
+    }
+    for (const TLink* link : scheduler.Links()) EXPECT_LT(link->SortedListSize(), 30);
+}
+
+INSTANTIATE_TEST_SUITE_P(Traffic, EveryJunction, testing::ValuesIn(junctions::All()),
+                         [](const auto& kind) { return kind.param.name; });
+
+TEST_F(Traffic, FlowsInTheSamples) {
+    OpenCopyOf(SampleFile("Harbor Boulevard.pon"));
+    ExpectOrderlyRun(180);
+}
+
+// As in a field study: the headways from the fifth vehicle of each green on, while the queue lasts.
+TEST_F(Traffic, AStandingQueueDischargesAtASaturationFlowOfRealStreets) {
+    N1 edited;
+    {
+        NetTrans trans(edited.net);
+        for (const char* leg : junctions::kLegs) edited.through(leg).SetData(leg == std::string("SB") ? 1500 : 0, itVolume);
+        trans.end();
+    }
+    OpenEdited(edited.net);
+    Schedule(90, 900);
+    int inGreen = 0, lastTime = 0, headways = 0, ticks = 0;
+    Record([&] {
+        scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
+            if (vehicle.mPrevNodeId != 5 || vehicle.mCurNodeId == 5) return;
+            const int headway = scheduler.NetworkTime() - std::exchange(lastTime, scheduler.NetworkTime());
+            inGreen = headway > 200 ? 1 : inGreen + 1;
+            if (inGreen < 5 || !scheduler.bRecording) return;
+            ++headways;
+            ticks += headway;
+        });
+    });
+    const double flow = double(kTicksPerHour) * headways / ticks;
+    EXPECT_NEAR(flow, 1850, 150);
+}
+
+// At degrees of saturation of 0.54, 0.62 and 0.66. Over ten hours the two are within two seconds of each other.
+TEST_F(Traffic, TheDelayAtAPretimedSignalIsNearTheEditors) {
+    N1 edited;
+    edited.net.CalcNetMOEs(0);
+    OpenEdited(edited.net);
+    Schedule(90, 900);
+    Record();
+    for (const char* leg : {"NB", "SB", "EB"}) {
+        DelayInfo editor;
+        edited.through(leg).CalcLGDelays(editor);
+        const TIntvlStatInfo& counted = Counted(5, leg);
+        EXPECT_NEAR(counted.mIntvlMaxSpeedDelay / 10 / counted.mExitedVehsNumber, editor.mTotalDelay, 0.3 * editor.mTotalDelay)
+            << leg;
+    }
+}
+
+// The signal to the north lets hardly anybody go, and the street between is 300 ft long.
+TEST_F(Traffic, ABlockedExitHoldsItsFeedersBackAndLeavesTheCrossingFree) {
+    TwoSignals edited(300, 0, 1200);
+    {
+        NetTrans trans(edited.net, false);
+        NetworkBuilder(edited.net).Timing(6, PRETIMED_CONTROLLER_TYPE, 0, {{2, 20}, {6, 20}, {4, 160}, {8, 160}});
+        edited.signal(6).AddToNodeCurrentChanges({dirPhase});
+        trans.end();
+    }
+    OpenEdited(edited.net);
+    Schedule(180, 540);
+    int heldAtGreen = 0;
+    Record([&] {
+        for (const TVehicle* vehicle = Link(6, "NB").FirstSortedVeh(); vehicle; vehicle = vehicle->mNextVeh)
+            if (vehicle->mVehSpeed < 5 && vehicle->CurNodePath())
+                ASSERT_GT(vehicle->Rear(), -vehicle->CurNodePath()->mNodePathExitToLaneEntry - 160) << "stands in the crossing";
+        const TVehicle* first = Link(5, "NB").LastSortedVeh();
+        const auto signal = static_cast<const ::TSignalized&>(scheduler.Node(5)->road).mNodeTrafficSignals[2][LN_THRU];
+        heldAtGreen += signal == PROT_GREEN_TRAFFIC_SIGNAL && first && first->mVehSpeed == 0;
+    });
+    EXPECT_GT(heldAtGreen, 6 * 46); // of six greens of 92 slices
+    EXPECT_LT(Counted(5, "NB").mExitedVehsNumber, 70);
+    EXPECT_NEAR(Counted(5, "EB").mExitedVehsNumber, 75, 25);
+    EXPECT_LT(Counted(5, "EB").mIntvlMaxSpeedDelay / 10 / Counted(5, "EB").mExitedVehsNumber, 40);
+}
+
+} // namespace
+} // namespace quillon
