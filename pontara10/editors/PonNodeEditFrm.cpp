@@ -6,6 +6,7 @@
 #include "PonNodeSUnit.h"
 #include "ShellServices.h"
 #include "TimingRules.h"
+#include "UnsigAnalysis.h"
 #include "WaitCursor.h"
 
 namespace {
@@ -63,14 +64,6 @@ NodeResults ResultsOf(TSSignal& signal) {
     std::string los;
     signal.GetIntLOS(delay, los);
     return {signal.SPlan()->findMaxVC(), ErrorFrom9999(delay, 10), los};
-}
-
-double GetUnsigMaxVC(const TCUnsig& stop) {
-    double most = 0;
-    ForEachApproach(stop, [&](const TSApproach& leg) {
-        most = std::max(most, stop.UNS_IntType == uCircle ? leg.UNS_Vc[1] : std::ranges::max(leg.UNS_Vc.items));
-    });
-    return most;
 }
 
 NodeResults ResultsOf(const TCUnsig& stop) {

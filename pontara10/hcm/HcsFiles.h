@@ -6,8 +6,8 @@ class TSigIntervals;
 
 // An intersection as a data file of HCS 3. The layouts are in docs/hcs-files.md.
 
-CompoundFile SignalizedFile(TSSignal& signal);     // .HCS
-CompoundFile UnsignalizedFile(const TCNode& node); // .HCU: for "AWSC.exe" without a free approach, else for "TWSC.exe"
+CompoundFile WriteSignalizedFile(TSSignal& signal);     // .HCS
+CompoundFile WriteUnsignalizedFile(const TCNode& node); // .HCU: for "AWSC.exe" without a free approach, else for "TWSC.exe"
 
 // Who moves in one interval of a signal: a byte for each of eastbound (lowest), westbound, northbound and southbound. In it two
 // bits for each of left, through and right, the lower for a phase that always runs its whole length; then one for pedestrians.

@@ -210,6 +210,6 @@ std::vector<IntervalMask> BuildIntervalMasks(const TSSignal& signal, TSigInterva
     return masks;
 }
 
-CompoundFile SignalizedFile(TSSignal& signal) {
+CompoundFile WriteSignalizedFile(TSSignal& signal) {
     return SignalWriter(signal).Write();
 }

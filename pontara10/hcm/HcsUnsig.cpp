@@ -113,7 +113,7 @@ class TwoWayWriter {
 public:
     TwoWayWriter(const TCNode& intersection, const DataDirections& legs) : node(intersection), dirs(legs) {}
 
-    CompoundFile Write();
+    CompoundFile WriteTwoWayFile();
 
 private:
     static constexpr int kContentsLength = 1044, kRecord = 9, kTexts = 901;
@@ -141,7 +141,7 @@ private:
     CompoundFile file{kContentsLength};
 };
 
-CompoundFile TwoWayWriter::Write() {
+CompoundFile TwoWayWriter::WriteTwoWayFile() {
     constexpr int kRandomArrivals = 3;
     WriteTexts();
     Whole(0, !northSouth);
@@ -262,7 +262,8 @@ void TwoWayWriter::WriteUpstreamSignal(int position, const TSApproach& approach)
 
 } // namespace
 
-CompoundFile UnsignalizedFile(const TCNode& node) {
+CompoundFile WriteUnsignalizedFile(const TCNode& node) {
     const DataDirections dirs(node);
-    return dirs.IsNorthSouthFree() || dirs.IsEastWestFree() ? TwoWayWriter(node, dirs).Write() : WriteAllWayFile(node, dirs);
+    return dirs.IsNorthSouthFree() || dirs.IsEastWestFree() ? TwoWayWriter(node, dirs).WriteTwoWayFile()
+                                                            : WriteAllWayFile(node, dirs);
 }

@@ -13,11 +13,11 @@ class TSignalized;
 // Pedestrians at a signal: room at the corners and in the crosswalks, delay and level of service. Every leg has the crosswalk
 // over it and the corner to the right of its arriving traffic. Units as in SidewalkInputs.h; flows are by the hour.
 //
-//                      |   |
-//            ----------+   +----------
-//            leg 4   #
-//            ------- # +   +----------     the right corner of crosswalk 4
-//                    C ##### 2             is the left corner of crosswalk 2
+//      -------------+
+//        leg 4      #
+//        ---->      #             C is the right corner of crosswalk 4
+//      -------------C # # # +     and the left corner of crosswalk 2
+//                   | leg 2 |
 
 enum eCrosswalkControl { ccNone, ccActuated, ccPretimed, ccActuatedWithRest, ccNoSignal };
 constexpr std::array kCrosswalkControlNames = {"None", "Actuated", "Pretimed", "Act+Rest", "No signal"};

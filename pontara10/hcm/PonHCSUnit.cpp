@@ -72,7 +72,7 @@ void THCS::Export(TCNode& node, const std::filesystem::path& file) const {
     const std::string name = FromDisplay(file.string());
     try {
         TSSignal* signal = AsSignal(&node);
-        const CompoundFile data = signal ? SignalizedFile(*signal) : UnsignalizedFile(node);
+        const CompoundFile data = signal ? WriteSignalizedFile(*signal) : WriteUnsignalizedFile(node);
         if (!ReplaceFile(file, data.Bytes()).empty()) throw EInOutError("Cant create file " + name);
         net.Host().Status(signal ? "HCS File Written" : "HCU File Written");
     } catch (const std::exception& error) {

@@ -4,6 +4,7 @@
 #include "HcmEngines.h"
 #include "HcmRounding.h"
 #include "PonApproachsUnit.h"
+#include "UpstreamWalk.h"
 #include "UsUnits.h"
 
 namespace {
@@ -12,11 +13,6 @@ using ApproachRecord = HCM6thApproachInformationT;
 using MovementRecord = HCM6thMovementInformationT;
 
 constexpr double kNotComputed = -1, kOverCapacity = -2;
-
-int CountApproaches(const TCNode& node, SIM_UnsigAproachType control) {
-    return static_cast<int>(
-        std::ranges::count_if(node.mApproachs, [=](const auto& leg) { return leg && leg->mApproachUnsigType == control; }));
-}
 
 // Of a free approach the through lanes, of others all but those for U-turns.
 int CountApproachLanes(const TCApproach& approach) {

@@ -10,8 +10,7 @@ namespace {
 constexpr int kPlatoonReach = 3168; // feet
 constexpr int kWidthOfNode = 80;    // added for every node that is passed
 
-class VisitedNodes {
-public:
+struct VisitedNodes {
     explicit VisitedNodes(const TCNode& start) : ids{start.mNodeId} {}
     bool Enter(const TCNode& node) { // false the second time
         if (std::ranges::count(ids, node.mNodeId) > 0) return false;
@@ -19,18 +18,13 @@ public:
         return true;
     }
 
-private:
     std::vector<int> ids;
 };
 
-int CountApproaches(const TCNode& node, SIM_UnsigAproachType control) {
-    return static_cast<int>(
-        std::ranges::count_if(node.mApproachs, [=](const auto& leg) { return leg && leg->mApproachUnsigType == control; }));
-}
-
+// Only intersections have signs, whatever the legs of a bend hold.
 bool IsEnteredFreely(const TCNode& node, const TCNode& from) {
     const TCApproach* entry = node.GetApproach(node.FindApproachIdFromNode(from.mNodeId));
-    return entry && entry->mApproachUnsigType == UNSIGNAL_FREE;
+    return entry && (!node.IsIntersection() || entry->mApproachUnsigType == UNSIGNAL_FREE);
 }
 
 bool IsPassedThrough(const TCNode& node, const TCNode& from) {
@@ -60,6 +54,7 @@ int LegToContinueOn(const TCNode& node, const TCNode& from) {
 struct WalkEnd {
     const TCNode* node = nullptr;
     double distance = 0; // network units
+    std::vector<int> visited;
 };
 
 WalkEnd WalkUpstream(const TCNode& start, int approach) {
@@ -69,12 +64,12 @@ WalkEnd WalkUpstream(const TCNode& start, int approach) {
         const TCNode* next = start.GetNodeNet().NetNode(link->mAppSourceNodeId);
         if (!next || !visited.Enter(*next)) break;
         distance += link->InputApproachLinkDistance();
-        if (!IsPassedThrough(*next, *at)) return {next, distance};
+        if (!IsPassedThrough(*next, *at)) return {next, distance, std::move(visited.ids)};
         distance += kWidthOfNode;
         approach = LegToContinueOn(*next, *at);
         at = next;
     }
-    return {};
+    return {.visited = std::move(visited.ids)};
 }
 
 std::vector<int> GetReferencePhases(const TCNode& node) {
@@ -92,8 +87,17 @@ bool CyclesFit(int cycle, int upstream) {
 
 } // namespace
 
+int CountApproaches(const TCNode& node, SIM_UnsigAproachType control) {
+    return static_cast<int>(
+        std::ranges::count_if(node.mApproachs, [=](const auto& leg) { return leg && leg->mApproachUnsigType == control; }));
+}
+
 const TCNode* FindUpstreamNode(const TCNode& node, int approach) {
     return WalkUpstream(node, approach).node;
+}
+
+std::vector<int> NodesOnWayUpstream(const TCNode& node, int approach) {
+    return WalkUpstream(node, approach).visited;
 }
 
 int GetUpstreamDistance(const TCNode& node, int approach) {

@@ -1,4 +1,6 @@
 #pragma once
+#include "PonModelTypes.h"
+#include <vector>
 
 class TCNode;
 
@@ -7,7 +9,8 @@ class TCNode;
 
 // A signal, a roundabout, a stop or yield sign, or the end of the street; null for none.
 const TCNode* FindUpstreamNode(const TCNode& node, int approach);
-int GetUpstreamDistance(const TCNode& node, int approach); // to it, feet
+std::vector<int> NodesOnWayUpstream(const TCNode& node, int approach); // all that the walk looks at
+int GetUpstreamDistance(const TCNode& node, int approach);             // to it, feet
 
 // Whether traffic that leaves `from` towards its neighbour `next` comes to the target without meeting a signal or a sign.
 bool ReachesNodeAlongFreeRoute(int target, const TCNode& from, int next);
@@ -17,4 +20,5 @@ bool ReferencePhaseLeadsToNode(int target, const TCNode& signal); // only coordi
 // The signal upstream whose platoons come to a coordinated signal at the same time in every cycle; null for none.
 const TCNode* FindCoordinatedUpstreamSignal(const TCNode& node, int approach);
 
+int CountApproaches(const TCNode& node, SIM_UnsigAproachType control);
 int CycleSeconds(const TCNode& signal); // 0 without a plan

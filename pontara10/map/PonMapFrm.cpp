@@ -1,5 +1,6 @@
 #include "PonMapFrm.h"
 #include "DrawnNetwork.h"
+#include "MapFigures.h"
 #include "PonLinkUnit.h"
 #include "PonNodestUnit.h"
 #include "PonSignalUnit.h"
@@ -109,13 +110,15 @@ void TMapWnd::UpdateUI() {
         InvalidateMapScenes(true, true);
 
     constexpr ChangeEnumsSet reshapes{dirNewInt, dirLoad, dirLane, dirMapView, dirSetLGs};
+    // What means nothing to the timing may be an input of an analysis.
+    const bool showsAnalyses = IsEditionLabel(net.mMapNodeInfoType) || IsEditionDiagram(net.mMapDiagramType);
     bool extentsChanged = false, reshaped = changes.Has(NET_CHANGED_DELETED_NODE);
     for (int id = 1; id <= net.mMaxNodeId && !replaced; ++id) {
         const TCNode* node = net.NetNode(id);
         if (!node || node->mNodeChangedFlags.Empty()) continue;
         if (node->mNodeChangedFlags.HasAny({dirNewInt, dirLoad, dirSetLGs})) extentsChanged |= WidenExtents(*node);
         reshaped |= node->mNodeChangedFlags.HasAny(reshapes);
-        if (!node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(false, true);
+        if (showsAnalyses || !node->mNodeChangedFlags.Without(dirTrivial).Empty()) InvalidateMapScenes(false, true);
     }
     if (extentsChanged) MapPanel1->SetRange(Net().Range());
 

@@ -1,4 +1,5 @@
 #include "MapDiagrams.h"
+#include "MapFigures.h"
 #include "PonNodestUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonVolDiagramUnit.h"
@@ -28,21 +29,25 @@ void MapDiagrams::PlaceDiagram(TLink& link) {
 }
 
 // Platoons carry an edit far beyond the nodes that it touches.
-void MapDiagrams::RedrawChangedResults(TCNetwork& network) {
+void MapDiagrams::RedrawChangedResults(TSNetwork& network) {
+    IMapFigures* figures = network.Figures();
+    if (figures) figures->PrepareDiagrams(network);
     drawnResults.resize(static_cast<std::size_t>(network.mMaxNodeId) + 1);
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
-        const TSSignal* signal = AsSignal(network.NetNode(id));
+        TCNode* stored = network.NetNode(id);
         TNode* node = (*map)->DrawnNode(id);
-        if (!signal || !node) continue;
-        unsigned& drawn = drawnResults[static_cast<std::size_t>(id)];
-        if (std::exchange(drawn, signal->mSignal_ResultsAge) != signal->mSignal_ResultsAge) node->mNeedsRedrawing = true;
+        if (!stored || !node) continue;
+        const TSSignal* signal = IsEditionDiagram(network.mMapDiagramType) ? nullptr : AsSignal(stored);
+        const unsigned age = signal ? signal->mSignal_ResultsAge : figures ? figures->Age(*stored) : 0;
+        if (std::exchange(drawnResults[static_cast<std::size_t>(id)], age) != age) node->mNeedsRedrawing = true;
     }
 }
 
 void MapDiagrams::PrepareDiagrams(TCNetwork& network) {
     const int type = network.mMapDiagramType;
     if (type == ttVC || type == ttDelay || type == ttLOS) network.CalcNetMOEs(0);
-    if (type != ttNone && type != ttVolumes && type != ttLanes && type != ttSpeed) RedrawChangedResults(network);
+    if (type != ttNone && type != ttVolumes && type != ttLanes && type != ttSpeed)
+        RedrawChangedResults(static_cast<TSNetwork&>(network));
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         const TNode* node = (*map)->DrawnNode(id);
         if (!node || !node->mNeedsRedrawing) continue;

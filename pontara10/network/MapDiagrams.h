@@ -2,6 +2,8 @@
 #include "PonNetworkTerrain.h"
 #include <vector>
 
+class TSNetwork;
+
 // Brings the approaches of the editor's drawn network their diagrams and draws them with it.
 class MapDiagrams : public ITerrainHooks {
 public:
@@ -14,7 +16,7 @@ public:
     void DrawVolumeDiagram(TLink& link, SIM_Scene& scene) override;
 
 private:
-    void RedrawChangedResults(TCNetwork& network);
+    void RedrawChangedResults(TSNetwork& network);
     void PlaceDiagram(TLink& link);
 
     std::shared_ptr<SIM_NetworkTerrain* const> map;

@@ -9,6 +9,7 @@
 
 struct LineInfo;
 class DrawnNetwork;
+class IMapFigures;
 class TCUnsig;
 class TSApproach;
 class TSNetwork;
@@ -50,6 +51,7 @@ public:
     virtual bool WriteDataFile(TSNetwork& /*net*/, const std::filesystem::path& /*file*/) { return false; }
     // Brings the stop-control results of an unsignalised intersection up to date; false where there is no such analysis.
     virtual bool PerformUnsigCalc(TCUnsig& /*intersection*/) { return false; }
+    virtual IMapFigures* Figures() { return nullptr; } // null: the map writes nothing of the analyses
 };
 
 // The network that is edited: transactions with undo, files with lock and recovery, edits from points of the map.
@@ -126,6 +128,7 @@ public:
     bool IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram, DirectionEnum& movement) const; // network units
     void MakeDiagramScene(Colour text);
     const TCUnsig* UnsignalisedResults(TCNode& node) const; // null for other nodes, and where there is no such analysis
+    IMapFigures* Figures() const { return Editor().Figures(); }
     void MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef style);
     std::unique_ptr<SIM_Scene> mDiagramScene; // of the information labels; none until it is asked for
 

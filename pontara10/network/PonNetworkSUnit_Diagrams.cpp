@@ -1,6 +1,7 @@
 // What the map writes beside nodes and links: the labels of one kind of information, and the volume diagrams under a point.
 #include "DrawnNetwork.h"
 #include "IntegerGeometry.h"
+#include "MapFigures.h"
 #include "NumberTexts.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
@@ -82,16 +83,13 @@ std::string CycleText(const TCTimePlan& plan) {
     return TenthsToStr(plan.mTimePlanCycle) + mark;
 }
 
-// Only an all-way stop has a delay of the whole intersection.
-std::string StopControlText(TCNode& node, bool letter) {
-    const TCUnsig* results = static_cast<TSNetwork&>(node.GetNodeNet()).UnsignalisedResults(node);
-    if (!results) return {};
-    if (results->UNS_IntType != uAllWay) return "U";
-    return letter ? std::string(1, UnsigLOSByDelay(results->mNodeDelay)) : FloatToStrErr(1, results->mNodeDelay);
+std::string AnalysedText(const TCNode& node) {
+    const IMapFigures* figures = static_cast<TSNetwork&>(node.GetNodeNet()).Figures();
+    return figures ? figures->Label(node) : "";
 }
 
 std::string DelayText(TCNode& node, bool letter) {
-    if (node.IsUnsig()) return StopControlText(node, letter);
+    if (node.IsUnsig()) return AnalysedText(node);
     TSSignal* signal = AsSignal(&node);
     if (!signal) return {};
     double delay = 0;
@@ -101,7 +99,7 @@ std::string DelayText(TCNode& node, bool letter) {
 }
 
 std::string ScoreText(TCNode& node) {
-    if (node.IsUnsig()) return StopControlText(node, false);
+    if (node.IsUnsig()) return AnalysedText(node);
     const TSSignal* signal = AsSignal(&node);
     return signal && !signal->SPlan()->TimePlanControlTypeIsActuated() ? IntToAnsiStr(signal->CalcSignalNodeDelay()) : "";
 }
@@ -124,7 +122,7 @@ std::string TSNetwork::NodeInfoText(TCNode& node) {
         if (!node.IsIntersection()) return {};
         CalcIntersectionICU(node);
         return FloatToStrErr(1, ICUOf(node)->ICUTotal * 100) + "%";
-    default: return {}; // the analyses of the later editions bring their own
+    default: return AnalysedText(node);
     }
 }
 
@@ -191,6 +189,7 @@ void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef st
     case giScore: CalcNetMOEs(0); break;
     default: break;
     }
+    if (Figures()) Figures()->PrepareLabels(*this);
     forNodes([&](TCNode& node) {
         if (const std::string text = NodeInfoText(node); !text.empty()) AddNodeInfoLabel(scene, layer, style, node, text);
     });

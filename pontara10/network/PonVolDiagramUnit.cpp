@@ -1,4 +1,5 @@
 #include "PonVolDiagramUnit.h"
+#include "MapFigures.h"
 #include "PonCalcNetworkUnit.h"
 #include "PonNodestUnit.h"
 #include "PonNodeSUnit.h"
@@ -21,7 +22,8 @@ void TVolDiagram::Assign(const IVolDiagram& source) {
 
 bool TVolDiagram::IsShown() const {
     const eTextType type = Type();
-    if (type == ttNone || type > ttFlow) return false; // the analyses of the later editions bring their own
+    if (IsEditionDiagram(type)) return Net().Figures() && Net().Figures()->HasResults(mVolDiagramApproach.Node());
+    if (type == ttNone || type > ttFlow) return false;
     return type == ttSpeed || type == ttLanes || mVolDiagramApproach.Node().IsIntersection();
 }
 

@@ -52,7 +52,6 @@ private:
     bool HasRow(int movement) const;
     bool HasOwnPhases(int movement) const;
     std::vector<DrawnLane> Lanes() const;
-    std::vector<int> ServedMovements(int movement, int lane) const;
     void LayOut(int sizeOfRows);
     int LongestText() const; // characters
 
@@ -63,6 +62,7 @@ private:
 
     // Values (PonVolDiagramUnit_Values.cpp)
     std::string RowText(int movement) const;
+    std::string AnalysedText(const TSLaneGroup& group) const;
     std::string SpeedText(int row) const;
     std::string GreenText(const TSLaneGroup& group) const;
     std::string PhaseText(const TSLaneGroup& group) const;

@@ -1,3 +1,4 @@
+#include "LaneMovements.h"
 #include "PonVolDiagramUnit.h"
 #include "Wrapping.h"
 #include <algorithm>
@@ -52,24 +53,6 @@ const LaneArrow& ArrowOf(int movement) {
 
 // ---- lanes ----
 
-// A lane at the edge of its movement's lanes also serves the movements beside it that have none of their own.
-std::vector<int> TVolDiagram::ServedMovements(int movement, int lane) const {
-    const TSApproach& approach = mVolDiagramApproach;
-    std::vector<int> served{movement};
-    const int main = approach.FindPrimeDirection();
-    const auto addShared = [&](int step) {
-        for (int next = movement + step; next >= LN_U_TURN && next <= LN_RIGHT_TURN_2; next += step) {
-            const TSLaneGroup* group = approach.GetLG(next);
-            if (group && group->mLaneGroupLanesNumber > 0) return;
-            if (group && approach.LaneGroupIsSharedWithMain(next)) served.push_back(next);
-        }
-    };
-    if (lane == 0 && movement <= main) addShared(-1);
-    if (lane == approach.GetLG(movement)->mLaneGroupLanesNumber - 1 && movement >= main) addShared(1);
-    std::sort(served.begin(), served.end());
-    return served;
-}
-
 std::vector<TVolDiagram::DrawnLane> TVolDiagram::Lanes() const {
     const TCNode& node = mVolDiagramApproach.Node();
     std::vector<DrawnLane> lanes;
@@ -87,7 +70,8 @@ std::vector<TVolDiagram::DrawnLane> TVolDiagram::Lanes() const {
     }
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
         if (const TSLaneGroup* group = mVolDiagramApproach.GetLG(movement))
-            for (int lane = 0; lane < group->mLaneGroupLanesNumber; ++lane) add(ServedMovements(movement, lane));
+            for (int lane = 0; lane < group->mLaneGroupLanesNumber; ++lane)
+                add(ServedMovements(mVolDiagramApproach, movement, lane));
     return lanes;
 }
 

@@ -1,3 +1,4 @@
+#include "MapFigures.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTIAVolumes.h"
@@ -7,10 +8,6 @@
 namespace {
 
 const std::string kError = "Err";
-
-bool IsStopControlled(const TCUnsig& node) {
-    return node.UNS_IntType == u2WayNS || node.UNS_IntType == u2WayEW || node.UNS_IntType == uAllWay;
-}
 
 } // namespace
 
@@ -23,8 +20,8 @@ std::string TVolDiagram::RowText(int movement) const {
     case ttSplit:
     case ttGreen:
     case ttYellow: return isSignal ? GreenText(group) : "";
-    case ttVC: return RatioText(group);
-    case ttDelay: return DelayText(group);
+    case ttVC: return isSignal ? RatioText(group) : AnalysedText(group);
+    case ttDelay: return isSignal ? DelayText(group) : AnalysedText(group);
     case ttPhase: return PhaseText(group);
     case ttFlow: return IntToAnsiStr(GetTIAAdjustedFlow(group));
     case ttLOS: {
@@ -33,8 +30,13 @@ std::string TVolDiagram::RowText(int movement) const {
         group.CalcLGDelays(delay);
         return delay.mTotalDelay < 0 || delay.mTotalDelay >= 1000 ? kError : std::string(1, DelayToLOS(delay.mTotalDelay));
     }
-    default: return {};
+    default: return AnalysedText(group);
     }
+}
+
+std::string TVolDiagram::AnalysedText(const TSLaneGroup& group) const {
+    const IMapFigures* figures = Net().Figures();
+    return figures ? figures->RowText(group) : "";
 }
 
 std::string TVolDiagram::GreenText(const TSLaneGroup& group) const {
@@ -73,34 +75,17 @@ std::string TVolDiagram::PhaseText(const TSLaneGroup& group) const {
 }
 
 std::string TVolDiagram::RatioText(TSLaneGroup& group) const {
-    TCNode& node = mVolDiagramApproach.Node();
-    if (node.IsSignal()) {
-        DelayInfo delay;
-        group.CalcLGDelays(delay);
-        group.CalcVCRatioAct(delay);
-        if (delay.x < 0) return kError;
-        bool left = false, right = false;
-        const int turnLane = group.CheckForDefactoLane(left, right);
-        return left || right ? FixedToStr(turnLane, 2) + (left ? "dl" : "dr") : FixedToStr(Round(delay.x * 100), 2);
-    }
-    const TCUnsig* results = Net().UnsignalisedResults(node);
-    if (!results) return {};
-    if (IsStopControlled(*results))
-        return group.uns_volCap < 0 || group.uns_volCap >= 9999 ? kError : FloatToStrErr(2, group.uns_volCap);
-    if (results->UNS_IntType != uCircle || group.mLaneGroupDirection != mVolDiagramApproach.FindPrimeDirection()) return {};
-    constexpr double mostCrossing = 1200; // vehicles per hour that the method covers
-    return FloatToStrErr(2, mVolDiagramApproach.UNS_Vc[1]) + (mVolDiagramApproach.UNS_VolCrossing > mostCrossing ? "*" : "");
+    DelayInfo delay;
+    group.CalcLGDelays(delay);
+    group.CalcVCRatioAct(delay);
+    if (delay.x < 0) return kError;
+    bool left = false, right = false;
+    const int turnLane = group.CheckForDefactoLane(left, right);
+    return left || right ? FixedToStr(turnLane, 2) + (left ? "dl" : "dr") : FixedToStr(Round(delay.x * 100), 2);
 }
 
 std::string TVolDiagram::DelayText(TSLaneGroup& group) const {
-    TCNode& node = mVolDiagramApproach.Node();
-    const auto outside = [](double delay) { return delay < 0 || delay >= 1000; };
-    if (node.IsSignal()) {
-        DelayInfo delay;
-        group.CalcLGDelays(delay);
-        return outside(delay.mTotalDelay) ? kError : IntToAnsiStr(Round(delay.mTotalDelay));
-    }
-    const TCUnsig* results = Net().UnsignalisedResults(node);
-    if (!results || !IsStopControlled(*results)) return {};
-    return outside(group.UNS_Delay) ? kError : FloatToStrErr(1, group.UNS_Delay);
+    DelayInfo delay;
+    group.CalcLGDelays(delay);
+    return delay.mTotalDelay < 0 || delay.mTotalDelay >= 1000 ? kError : IntToAnsiStr(Round(delay.mTotalDelay));
 }

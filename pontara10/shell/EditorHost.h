@@ -1,10 +1,10 @@
 #pragma once
-#include "PonNetworkSUnit.h"
+#include "AnalysingHost.h"
 
 class TfrmPontaraMain;
 
 // Speaks for the main window to the network that it edits.
-class EditorHost : public IEditorHost {
+class EditorHost : public AnalysingHost {
 public:
     explicit EditorHost(TfrmPontaraMain& window) : main(window) {}
 

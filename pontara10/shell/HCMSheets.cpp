@@ -1,53 +1,53 @@
 #include "HCMSheets.h"
-#include "PonNodeUnit.h"
-#include <algorithm>
+#include "DrawnNetwork.h"
+#include "HcmSignalAnalysis.h"
+#include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
+#include "RoundaboutCalc.h"
+#include "UnsigAnalysis.h"
 
 namespace {
 
-struct RequestSheets {
-    const char* category;
-    eChildWindow signal, roundabout, allWayStop, twoWayStop;
-    const char* noLanes;
-};
-constexpr const char* kNoLanes6th = "HCM 6th Edition AWSC requires movement information to run analysis.";
-constexpr RequestSheets kSheets[] = {
-    {"HCM2010", cwHCM2010AutoForm, cwHCM2010RoundaboutPropertyForm, cwHCM2010AWSCForm, cwHCM2010TWSCForm,
-     "No movement information to compute AWSC HCM 2010"},
-    {"HCM 6th", cwDXHCM6thAuto, cwHCM6thRoundaboutPropertyForm, cwHCM6thAWSCForm, cwHCM6thTWSCForm, kNoLanes6th},
-    {"HCM 6th", cwHCM6thAutoForm, cwHCM6thRoundaboutPropertyForm, cwHCM6thAWSCForm, cwHCM6thTWSCForm, kNoLanes6th},
-};
-
-bool HasLanes(const TCNode& node) {
-    for (int approach = 1; approach <= 9; ++approach)
-        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
-            const TCLaneGroup* group = node.GetAdjacentNodeId(approach) > 0 ? node.GetLG(approach, movement) : nullptr;
-            if (group && group->mLaneGroupLanesNumber > 0) return true;
-        }
-    return false;
+template <class E> HCMSheet Sheet(eChildWindow of2010, std::string obstacle) {
+    return {static_cast<eChildWindow>(of2010 + E::kindOffset), E::logType, std::move(obstacle)};
 }
 
-// Nobody drives through without a sign.
-bool IsAllWayStop(const TCNode& node) {
-    int legs[4]; // northbound, southbound, eastbound, westbound; 0 for none
-    node.MapDataDirs(legs);
-    return std::ranges::none_of(legs, [&node](int leg) {
-        const TCApproach* approach = leg > 0 ? node.GetApproach(leg) : nullptr;
-        return approach && approach->mApproachUnsigType == UNSIGNAL_FREE;
-    });
+template <class E> HCMSheet SignalSheet(TSSignal& signal) {
+    std::string refusal;
+    HcmSignalAnalysis<E>::PerformComputation(&signal, true, refusal);
+    return Sheet<E>(cwHCM2010AutoForm, refusal);
+}
+
+template <class E> HCMSheet RoundaboutSheet(const TCNode& node) {
+    RoundaboutCalc<E> circle(static_cast<TSNetwork&>(node.GetNodeNet()).Drawn().Terrain());
+    if (!circle.SetRoundaboutNode(node.mNodeId)) return {};
+    const std::string limit =
+        E::fields.name + std::string(" Roundabout analysis is limited to a maximum of 2 lanes per approach.");
+    return Sheet<E>(cwHCM2010RoundaboutPropertyForm, circle.IsValidRoundabout().empty() ? "" : limit);
+}
+
+template <class E> HCMSheet StopSheet(TCUnsig& node) {
+    THCMUnsigAnalysis::IsAllWayCheck(node);
+    std::string obstacle;
+    if (node.UNS_IntType == uTooMany || node.UNS_IntType == uInvalidSign)
+        obstacle = "Not compliant with " + std::string(E::fields.name) + " AWSC/TWSC: ";
+    else if (!THCMUnsigAnalysis::CheckLaneCount(&node))
+        obstacle = E::is6th ? "HCM 6th Edition AWSC requires movement information to run analysis."
+                            : "No movement information to compute AWSC HCM 2010";
+    return Sheet<E>(node.UNS_IntType == uAllWay ? cwHCM2010AWSCForm : cwHCM2010TWSCForm, obstacle);
+}
+
+template <class E> HCMSheet SheetOfEdition(TCNode& node) {
+    if (TSSignal* signal = AsSignal(&node)) return SignalSheet<E>(*signal);
+    if (!node.IsUnsig()) return {};
+    if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) return RoundaboutSheet<E>(node);
+    return node.mUnsigNodeType == UNSIGNALLED_CONTROLLER_TYPE ? StopSheet<E>(static_cast<TCUnsig&>(node)) : HCMSheet{};
 }
 
 } // namespace
 
-HCMSheet HCMSheetFor(const TCNode& node, HCMRequest request) {
-    const RequestSheets& sheets = kSheets[static_cast<int>(request)];
-    HCMSheet answer{cwNone, sheets.category, {}};
-    if (node.IsSignal()) {
-        answer.kind = sheets.signal;
-    } else if (node.IsUnsig() && node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) {
-        answer.kind = sheets.roundabout;
-    } else if (node.IsUnsig() && node.mUnsigNodeType == UNSIGNALLED_CONTROLLER_TYPE) {
-        answer.kind = IsAllWayStop(node) ? sheets.allWayStop : sheets.twoWayStop;
-        if (!HasLanes(node)) answer.obstacle = sheets.noLanes;
-    }
-    return answer;
+HCMSheet HCMSheetFor(TCNode& node, HCMRequest request) {
+    if (request == HCMRequest::HCM2010) return SheetOfEdition<Hcm2010>(node);
+    if (request == HCMRequest::HCM6th && node.IsSignal()) return {cwDXHCM6thAuto}; // which analyses for itself
+    return SheetOfEdition<Hcm6th>(node);
 }

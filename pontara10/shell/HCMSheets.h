@@ -12,5 +12,6 @@ struct HCMSheet {
     std::string category, obstacle; // why the sheet can't be shown, for the activity log
 };
 
-// By the control of the intersection: signal, roundabout, all-way or two-way stop.
-HCMSheet HCMSheetFor(const TCNode& node, HCMRequest request);
+// By the control of the intersection: signal, roundabout, all-way or two-way stop. A signal is analysed first, for which its
+// user may be asked.
+HCMSheet HCMSheetFor(TCNode& node, HCMRequest request);

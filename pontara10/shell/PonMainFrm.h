@@ -123,6 +123,7 @@ public:
 
     // Intersection analyses by the Highway Capacity Manual
     void ShowHCMSheet(HCMRequest request);
+    void SavetoHCS1Click();
 
 protected:
     void closeEvent(QCloseEvent* event) override;

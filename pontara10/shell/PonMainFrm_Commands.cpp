@@ -6,6 +6,7 @@
 #include "OrientationTemplate.h"
 #include "PonErrorCheckUnit.h"
 #include "PonErrorMemoFrm.h"
+#include "PonHCSUnit.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
 #include "PonNodeSUnit.h"
@@ -98,6 +99,7 @@ void TfrmPontaraMain::ConnectFileCommands() {
     On("dxbSaveAs", [this] { SaveAs(false); });
     On("dxbSaveCombined", [this] { SaveAs(true); });
     On("dxbSavePart", [this] { SavePart(); });
+    On("SavetoHCS1", [this] { SavetoHCS1Click(); });
     On("dxbMergeFile", [this] { MergeNetwork(); });
     for (int number = 1; number <= 6; ++number)
         On(("miTemplate" + std::to_string(number)).c_str(), [this, number] { MergeStoredTemplate(number); });
@@ -136,13 +138,26 @@ void TfrmPontaraMain::ConvertUnits() {
 }
 
 void TfrmPontaraMain::ShowHCMSheet(HCMRequest request) {
-    const TCNode* node = CurrentNode();
+    DoFrameSaveData();
+    TCNode* node = CurrentNode();
     if (!node) return;
     const HCMSheet sheet = HCMSheetFor(*node, request);
-    if (!sheet.obstacle.empty())
-        AddToActivityLog(sheet.category, sheet.obstacle);
-    else if (sheet.kind != cwNone)
-        DoShowPropForm(sheet.kind);
+    if (!sheet.obstacle.empty()) return AddToActivityLog(sheet.category, sheet.obstacle);
+    try {
+        if (sheet.kind != cwNone) DoShowPropForm(sheet.kind);
+    } catch (std::exception& error) {
+        if (request != HCMRequest::HCM6th || sheet.kind != cwHCM6thTWSCForm) throw;
+        RaisePreparedException(error, "DoShowPropForm(cwHCM6thTWSCForm) in actionLoadHCM6thExecute");
+    }
+}
+
+void TfrmPontaraMain::SavetoHCS1Click() {
+    DoFrameSaveData();
+    const TCNode* node = CurrentNode();
+    if (FSelectedNodeIdList.Len() <= 1 && !(node && node->IsIntersection() && FFrameApproachId == 0))
+        return AddToActivityLog("HCS", "To export to HCS, first select one or more intersection(s).");
+    const auto errorList = [](const std::string& title) { return std::make_unique<TWindowErrorCheck>(title, true, ""); };
+    THCS(network, errorList).DoHCS(FFrameNodeId, FSelectedNodeIdList);
 }
 
 void TfrmPontaraMain::ShowWebPage(const std::string& what, const std::string& address) {

@@ -167,6 +167,7 @@ constexpr CommandInfo kCommands[] = {
     {"dxbAppendFiles", "Append", "append", "", "Append results to data files"},
     {"dxbMergeFile", "Merge File", "merge-file", "", "Merge another network file into this one"},
     {"dxbSavePart", "Save Part", "save-part", "", "Save the selected intersections as a network of their own"},
+    {"SavetoHCS1", "Save to HCS", "export", "", "Write the selected intersections as data files of HCS"},
     // Optimize
     {"dxbOptSplits", "Splits", "optimize-splits", "Ctrl+T", "Optimize the splits of the selected intersection",
      When::Intersection, SaveFirst},
@@ -295,7 +296,7 @@ const GroupInfo kGroups[] = {
      "KTDF",
      nullptr,
      {{"miOpenCombined", Large}, {"dxbSaveCombined", Large}, {"dxbReadWrite", Large}, {"dxbAppendFiles", Large}}},
-    {"Transfer", "File", nullptr, {{"dxbMergeFile", Large}, {"dxbSavePart", Large}}},
+    {"Transfer", "File", nullptr, {{"dxbMergeFile", Large}, {"dxbSavePart", Large}, {"SavetoHCS1", Large}}},
     {"Optimize", "Intersection", nullptr, {{"dxbOptSplits", Large}, {"dxbOptCycle", Large}, {"dxbOptOffset", Large}}},
     {"Optimize", "Network", nullptr, {{"dxbPartition", Large}, {"dxbNetCycle", Large}, {"dxbNetOffsets", Large}}},
     {"Reports",

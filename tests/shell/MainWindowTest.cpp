@@ -1,4 +1,5 @@
 #include "IntegerGeometry.h"
+#include "LogLines.h"
 #include "NetworkBuilder.h"
 #include "PlaceholderForm.h"
 #include "PonIntersectionSelectFrm.h"
@@ -6,6 +7,7 @@
 #include "PonNetworkUnit.h"
 #include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
+#include "TestFolders.h"
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QComboBox>
@@ -239,13 +241,30 @@ TEST_F(MainWindow, AnalysesOpenTheSheetThatFitsTheControl) {
     EXPECT_EQ(kinds(), (Kinds{cwHCM2010AWSCForm, cwHCM6thAWSCForm, cwHCM6thAWSCForm}));
     sign(UNSIGNAL_FREE);
     EXPECT_EQ(kinds(), (Kinds{cwHCM2010TWSCForm, cwHCM6thTWSCForm, cwHCM6thTWSCForm}));
-    crossing.mUnsigNodeType = CIRCLE_CONTROLLER_TYPE;
-    EXPECT_EQ(kinds()[0], cwHCM2010RoundaboutPropertyForm);
-
-    window.DoSetCurrentI(West);
-    window.ShowHCMSheet(HCMRequest::HCM2010);
-    EXPECT_EQ(window.DoGetCurFormType(), cwHCM2010AutoForm);
     EXPECT_EQ(HCMSheetFor(*net.NetNode(FirstBend), HCMRequest::HCM6th).kind, cwNone);
+}
+
+TEST_F(MainWindow, AnalysesThatRefuseANodeSayWhyAndOpenNothing) {
+    ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true), TSNetwork::OpenResult::Opened);
+    constexpr int kSignal = 1, kRoundabout = 9, kNorthbound = 2;
+    const LogLines log;
+    const auto opened = [this](int node, HCMRequest request) {
+        window.DoOpenPropertyForm(cwMap, node, 0, false, fvUseCurrent);
+        window.ShowHCMSheet(request);
+        return window.DoGetCurFormType();
+    };
+    EXPECT_EQ(opened(kSignal, HCMRequest::HCM2010), cwHCM2010AutoForm);
+    EXPECT_EQ(opened(kSignal, HCMRequest::HCM6thLegacy), cwHCM6thAutoForm);
+    EXPECT_EQ(opened(kRoundabout, HCMRequest::HCM6th), cwHCM6thRoundaboutPropertyForm);
+    EXPECT_TRUE(log.lines.empty());
+
+    net.NetNode(kRoundabout)->GetLG(kNorthbound, LN_THRU)->SetData(3, IT_LANE_GROUP_LANES);
+    net.NetNode(kSignal)->GetApproach(kNorthbound)->SetData(70, itSpeed);
+    EXPECT_EQ(opened(kRoundabout, HCMRequest::HCM6th), cwMap);
+    EXPECT_EQ(opened(kSignal, HCMRequest::HCM2010), cwMap);
+    ASSERT_EQ(log.lines.size(), 2u);
+    EXPECT_EQ(log.lines[0], "HCM 6th: HCM 6th Edition Roundabout analysis is limited to a maximum of 2 lanes per approach.");
+    EXPECT_TRUE(log.lines[1].starts_with("HCM2010: "));
 }
 
 TEST_F(MainWindow, ATemplateReplacesPhasesOnlyAfterAQuestion) {

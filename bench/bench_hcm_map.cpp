@@ -1,0 +1,29 @@
+// The figures of the Highway Capacity Manual on the map of a town of 2,025 signals.
+#include "AnalysingHost.h"
+#include "NetworkGenerator.h"
+#include "PonNodeSUnit.h"
+#include <benchmark/benchmark.h>
+
+namespace {
+
+void LabelsAfterOneEdit(benchmark::State& state, eGridInfo labels) {
+    constexpr int kInTheMiddle = 1100, kEastbound = 4;
+    AnalysingHost host;
+    TSNetwork net(host);
+    MakeGridNetwork(net, 45, 45);
+    net.mMapNodeInfoType = labels;
+    net.MakeDiagramScene(0);
+    const int before = host.Figures()->AnalysesSoFar();
+    int volume = 400;
+    for (auto _ : state) {
+        state.PauseTiming();
+        net.NetNode(kInTheMiddle)->GetLG(kEastbound, LN_THRU)->SetData(volume += 20, itVolume);
+        state.ResumeTiming();
+        net.MakeDiagramScene(0);
+    }
+    state.counters["analyses"] = benchmark::Counter(host.Figures()->AnalysesSoFar() - before, benchmark::Counter::kAvgIterations);
+}
+BENCHMARK_CAPTURE(LabelsAfterOneEdit, Hcm2010, giHCM2010IntDelay)->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LabelsAfterOneEdit, Hcm6th, giHCM6thIntDelay)->Iterations(10)->Unit(benchmark::kMillisecond);
+
+} // namespace

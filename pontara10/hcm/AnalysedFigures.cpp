@@ -1,0 +1,119 @@
+#include "AnalysedFigures.h"
+#include "AnalysisInputs.h"
+#include "CommonExceptionsUnit.h"
+#include "modelHCM6th.h"
+#include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
+
+namespace {
+
+template <typename Analysis> NodeFigures FiguresOrNone(const TCNode& node, Analysis analyse) {
+    try {
+        return analyse();
+    } catch (const std::exception& error) {
+        const std::string reason = IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
+        node.GetNodeNet().Host().Log("HCM", "Node " + std::to_string(node.mNodeId) + " could not be analysed: " + reason);
+        return {};
+    }
+}
+
+} // namespace
+
+AnalysedFigures::Choice AnalysedFigures::ChoiceOfLabel(int info) {
+    switch (info) {
+    case giAverageDelay:
+    case giScore: return {Edition2000, &Figures::delay};
+    case giLOS: return {Edition2000, &Figures::level};
+    case giHCM2010IntDelay: return {Edition2010, &Figures::delay};
+    case giHCM2010LOSNode: return {Edition2010, &Figures::level};
+    case giHCM6thIntDelay: return {Edition6thLabels, &Figures::delay};
+    case giHCM6thLOSNode: return {Edition6thLabels, &Figures::level};
+    default: return {};
+    }
+}
+
+AnalysedFigures::Choice AnalysedFigures::ChoiceOfDiagram(int type) {
+    switch (type) {
+    case ttDelay: return {Edition2000, &Figures::delay};
+    case ttVC: return {Edition2000, &Figures::ratio};
+    case ttHCM2010Delay: return {Edition2010, &Figures::delay};
+    case ttHCM2010LOS: return {Edition2010, &Figures::level};
+    case ttHCM2010VC: return {Edition2010, &Figures::ratio};
+    case ttHCM6thDelay: return {Edition6th, &Figures::delay};
+    case ttHCM6thLOS: return {Edition6th, &Figures::level};
+    case ttHCM6thVC: return {Edition6th, &Figures::ratio};
+    default: return {};
+    }
+}
+
+void AnalysedFigures::Update(TSNetwork& network, Method method) {
+    if (method == None) return;
+    std::optional<THCM6thModel> model;
+    const auto analyse = [&](TCNode& node) {
+        if (method == Edition2000) return Hcm2000Figures(static_cast<TCUnsig&>(node));
+        if (method == Edition2010) return EditionFigures<Hcm2010>(network, node);
+        if (method == Edition6th || !node.IsSignal()) return EditionFigures<Hcm6th>(network, node);
+        return Hcm6thLabelFigures(model ? *model : model.emplace(), *AsSignal(&node));
+    };
+
+    std::vector<Analysed>& known = nodes[method];
+    known.resize(static_cast<std::size_t>(network.mMaxNodeId) + 1);
+    AnalysisInputs inputs(network);
+    std::vector<TCNode*> intersections, changed;
+    for (int id = 1; id <= network.mMaxNodeId; ++id) {
+        TCNode* node = network.NetNode(id);
+        Analysed& entry = known[static_cast<std::size_t>(id)];
+        if (!node || !(method == Edition2000 ? node->IsUnsig() : node->IsIntersection())) {
+            entry = {};
+            continue;
+        }
+        intersections.push_back(node);
+        if (entry.inputs != inputs.Of(*node)) changed.push_back(node);
+    }
+    if (changed.empty()) return;
+
+    for (TCNode* node : changed) {
+        Analysed& entry = known[static_cast<std::size_t>(node->mNodeId)];
+        NodeFigures figures = FiguresOrNone(*node, [&] { return analyse(*node); });
+        ++analyses;
+        if (figures != entry.figures) entry = {.age = static_cast<unsigned>(analyses), .figures = std::move(figures)};
+        inputs.Reread(*node);
+    }
+    // What the analyses have stored is no change for the nodes around them.
+    for (const TCNode* node : intersections) known[static_cast<std::size_t>(node->mNodeId)].inputs = inputs.Of(*node);
+}
+
+const AnalysedFigures::Analysed& AnalysedFigures::Find(Method method, const TCNode& node) const {
+    static const Analysed kNothing;
+    const std::size_t id = static_cast<std::size_t>(node.mNodeId);
+    return id < nodes[method].size() ? nodes[method][id] : kNothing;
+}
+
+void AnalysedFigures::PrepareLabels(TSNetwork& network) {
+    labels = ChoiceOfLabel(network.mMapNodeInfoType);
+    Update(network, labels.method);
+}
+
+std::string AnalysedFigures::Label(const TCNode& node) const {
+    return Find(labels.method, node).figures.ofNode.*labels.text;
+}
+
+void AnalysedFigures::PrepareDiagrams(TSNetwork& network) {
+    diagrams = ChoiceOfDiagram(network.mMapDiagramType);
+    Update(network, diagrams.method);
+}
+
+bool AnalysedFigures::HasResults(const TCNode& node) const {
+    return !Find(diagrams.method, node).figures.rows.empty();
+}
+
+std::string AnalysedFigures::RowText(const TCLaneGroup& group) const {
+    for (const NodeFigures::Row& row : Find(diagrams.method, group.GetNode()).figures.rows)
+        if (row.approach == group.mLaneGroupApproachId && row.movement == group.mLaneGroupDirection)
+            return row.figures.*diagrams.text;
+    return {};
+}
+
+unsigned AnalysedFigures::Age(const TCNode& node) const {
+    return Find(diagrams.method, node).age;
+}

@@ -1,0 +1,7 @@
+#include "AnalysingHost.h"
+#include "UnsigAnalysis.h"
+
+bool AnalysingHost::PerformUnsigCalc(TCUnsig& intersection) {
+    ::PerformUnsigCalc(intersection);
+    return true;
+}

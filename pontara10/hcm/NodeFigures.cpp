@@ -1,0 +1,176 @@
+#include "NodeFigures.h"
+#include "DrawnNetwork.h"
+#include "HcmSignalAnalysis.h"
+#include "LaneMovements.h"
+#include "modelHCM6th.h"
+#include "NumberTexts.h"
+#include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
+#include "RoundaboutCalc.h"
+#include "StopAnalysis.h"
+#include "UnsigAnalysis.h"
+
+namespace {
+
+const std::string kError = "Err", kNotAvailable = "N/A";
+
+template <typename Of> std::vector<NodeFigures::Row> RowsOf(const TCNode& node, Of figuresOf) {
+    std::vector<NodeFigures::Row> rows;
+    ForEachLaneGroup(node, [&](const TSLaneGroup& group) {
+        rows.push_back({group.mLaneGroupApproachId, group.mLaneGroupDirection, figuresOf(group)});
+    });
+    return rows;
+}
+
+// ---- HCM 2000 ----
+
+Figures Hcm2000StopRow(const TSLaneGroup& group) {
+    const auto below = [](double limit, int decimals, double value) {
+        return value < 0 || value >= limit ? kError : FloatToStrErr(decimals, value);
+    };
+    return {.delay = below(1000, 1, group.UNS_Delay), .ratio = below(THCMUnsigAnalysis::kNoCapacity, 2, group.uns_volCap)};
+}
+
+Figures Hcm2000RoundaboutRow(const TSLaneGroup& group) {
+    constexpr double kMostCrossing = 1200; // vehicles per hour that the method covers
+    const TSApproach& entry = group.SLaneGroupSApproach();
+    if (group.mLaneGroupDirection != entry.FindPrimeDirection()) return {};
+    return {.ratio = FloatToStrErr(2, entry.UNS_Vc[1]) + (entry.UNS_VolCrossing > kMostCrossing ? "*" : "")};
+}
+
+// ---- signals ----
+
+template <class E> Figures SignalRow(const SignalResults<E>& results, const TSLaneGroup& group) {
+    const int approach = group.mLaneGroupApproachId;
+    const DirectionEnum movement = group.mLaneGroupDirection;
+    const int through = results.ApproachMovementToNema(approach, LN_THRU);
+    const bool overflows = through < std::ssize(results.IntApproachDelay[1]) && results.IntApproachDelay[1][through] * 10 > 9999;
+    const float delay = results.MovementControlDelay(approach, movement),
+                ratio = results.MovementVolumeToCapacity(approach, movement);
+    const bool hasLevel =
+        E::is6th ? results.IntCapacityN[1][results.ApproachMovementToNema(approach, movement)] != 0 : overflows || delay != 0;
+    return {.delay = overflows ? kError : FixedToStr(Round(delay * 10.0), 1),
+            .level = !hasLevel   ? kNotAvailable
+                     : overflows ? "F"
+                                 : results.MovementLOS(approach, movement),
+            .ratio = ratio != 0 ? FixedToStr(Round(ratio * 100.0), 2) : kNotAvailable};
+}
+
+template <class E> NodeFigures SignalFigures(TSSignal& signal) {
+    std::string refusal;
+    HcmSignalAnalysis<E>::PerformComputation(&signal, false, refusal);
+    if (!refusal.empty()) return {};
+    const SignalResults<E>& results = SignalResults<E>::Of(signal);
+    return {{FloatToStrErr(1, results.NodeDelay()), results.LOSByDelay(results.NodeDelay())},
+            RowsOf(signal, [&](const TSLaneGroup& group) { return SignalRow(results, group); })};
+}
+
+// ---- stop signs ----
+
+// Of the lanes that a movement uses, the one with the longest delay. Lanes are counted from 0, from the first movement on that
+// the engine gives lanes.
+template <typename Delay> std::optional<int> WorstLaneOf(const TSLaneGroup& group, DirectionEnum firstWithLanes, Delay delayOf) {
+    constexpr int kLanesOfRecord = 10;
+    const TSApproach& approach = group.SLaneGroupSApproach();
+    std::optional<int> worst;
+    int lane = 0;
+    for (int owner = firstWithLanes; owner <= LN_RIGHT_TURN_2; ++owner)
+        for (int own = 0; own < approach.Node().GetLanes(approach.mApproachId, owner) && lane < kLanesOfRecord; ++own, ++lane)
+            if (std::ranges::count(ServedMovements(approach, owner, own), group.mLaneGroupDirection) > 0 &&
+                (!worst || delayOf(lane) > delayOf(*worst)))
+                worst = lane;
+    return worst;
+}
+
+template <typename Text> Figures AllThree(Text text) {
+    return {text(sdtDelay), text(sdtLevelOfService), text(sdtVolumeToCapacity)};
+}
+
+Figures AllWayRow(const HCM6th_AWSC_IN& record, const TSLaneGroup& group) {
+    const HCM6thApproachInformation* leg = AllWaySupport::GetCurrentApproach(group.mLaneGroupApproachId, record);
+    if (!leg) return {};
+    const auto lane = WorstLaneOf(group, LN_U_TURN, [&](int index) { return leg->lanesAtIntersection[index].laneControlDelay; });
+    return AllThree(
+        [&](StopDataType type) { return AllWaySupport::LaneText(lane ? &leg->lanesAtIntersection[*lane] : nullptr, type); });
+}
+
+Figures TwoWayRow(const HCM6th_TWSC_IN& record, const TSLaneGroup& group) {
+    const HCM6thApproachInformationT* leg = TwoWayResults::GetCorrespondingApproach(group.mLaneGroupApproachId, record);
+    if (!leg) return {kNotAvailable, kNotAvailable, kNotAvailable};
+    const auto lane = WorstLaneOf(group, LN_LEFT_TURN_2, [&](int index) { return leg->delayMinorApproach_Lane[index]; });
+    return AllThree([&](StopDataType type) {
+        return TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(*leg, lane.value_or(-1), group.LaneGroupApproach(), type,
+                                                                      group.mLaneGroupDirection);
+    });
+}
+
+NodeFigures AllWayFigures(const TCNode& node, const HCM6th_AWSC_IN* record) {
+    if (!record) return {};
+    const HCM6thIntersectionInformation& results = record->IntersectionInformation;
+    return {{FloatToStrErr(1, results.controlDelay_intersection), {results.levelOfService_intersection}},
+            RowsOf(node, [&](const TSLaneGroup& group) { return AllWayRow(*record, group); })};
+}
+
+// The method gives the whole intersection no level of service.
+NodeFigures TwoWayFigures(const TCNode& node, const HCM6th_TWSC_IN* record) {
+    if (!record) return {};
+    const double delay = record->IntersectionInformation.controlDelay_intersection;
+    return {{delay < 0 ? kError : FloatToStrErr(1, delay)},
+            RowsOf(node, [&](const TSLaneGroup& group) { return TwoWayRow(*record, group); })};
+}
+
+// ---- roundabouts ----
+
+// A leg's figures stand once: with its left turn, or the first movement that it has instead.
+bool CarriesFiguresOfLeg(const TSLaneGroup& group) {
+    for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
+        if (group.LaneGroupApproach().IsLaned(movement)) return movement == group.mLaneGroupDirection;
+    return false;
+}
+
+template <class E> NodeFigures RoundaboutFigures(TSNetwork& network, const TCNode& node) {
+    RoundaboutCalc<E> circle(network.Drawn().Terrain());
+    if (!circle.SetRoundaboutNode(node.mNodeId)) return {};
+    circle.CalculateLegs();
+    const auto row = [&](const TSLaneGroup& group) -> Figures {
+        const HCM2010_SIM_RoundaboutLeg& leg = circle.mRoundaboutLegs[group.mLaneGroupApproachId];
+        if (!CarriesFiguresOfLeg(group)) return {};
+        return {FloatToStrErr(1, leg.mApproachDelay), leg.mApproachLOS,
+                FloatToStrErr(3, leg.mRoundaboutLanes[RB_LEFT_LANE].mVolumeToCapacity)};
+    };
+    return {{FloatToStrErr(1, circle.mRoundaboutDelay), circle.mRoundaboutLOS}, RowsOf(node, row)};
+}
+
+} // namespace
+
+// Only an all-way stop has a delay of the whole intersection.
+NodeFigures Hcm2000Figures(TCUnsig& node) {
+    PerformUnsigCalc(node);
+    const Figures unsignalised{"U", "U"};
+    switch (node.UNS_IntType) {
+    case uAllWay: return {{FloatToStrErr(1, node.mNodeDelay), {UnsigLOSByDelay(node.mNodeDelay)}}, RowsOf(node, Hcm2000StopRow)};
+    case u2WayNS:
+    case u2WayEW: return {unsignalised, RowsOf(node, Hcm2000StopRow)};
+    case uCircle: return {unsignalised, RowsOf(node, Hcm2000RoundaboutRow)};
+    default: return {unsignalised};
+    }
+}
+
+template <class E> NodeFigures EditionFigures(TSNetwork& network, TCNode& node) {
+    switch (HCM6thNodeKind(node)) {
+    case HcmNodeKind::Signal: return SignalFigures<E>(*AsSignal(&node));
+    case HcmNodeKind::AllWayStop: return AllWayFigures(node, StopAnalysis<E>::RunAllWay(node).allWay.get());
+    case HcmNodeKind::TwoWayStop: return TwoWayFigures(node, StopAnalysis<E>::RunTwoWay(node).twoWay.get());
+    case HcmNodeKind::Roundabout: return RoundaboutFigures<E>(network, node);
+    case HcmNodeKind::None: break;
+    }
+    return {};
+}
+
+template NodeFigures EditionFigures<Hcm2010>(TSNetwork&, TCNode&);
+template NodeFigures EditionFigures<Hcm6th>(TSNetwork&, TCNode&);
+
+NodeFigures Hcm6thLabelFigures(THCM6thModel& model, TSSignal& signal) {
+    if (!model.SetNode(&signal, false).empty()) return {};
+    return {{FloatToStrErr(1, model.GetIntersectionDelay()), model.GetIntersectionLOS()}};
+}

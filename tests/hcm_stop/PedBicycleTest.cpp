@@ -1,0 +1,125 @@
+#include "BicycleCalc.h"
+#include "PedCalc.h"
+#include "PonSignalUnit.h"
+#include "Town.h"
+
+namespace {
+
+struct Sidewalks : testing::Test, Town {
+    Sidewalks() { LayBehindSignal(*this, OT_SIGNAL); }
+    const TSignalized* Drawn() { return static_cast<const TSignalized*>(net.Drawn().Node(1)); }
+};
+
+} // namespace
+
+// The manual's example: a cycle of 80 s, 11 s to walk in either direction, a crosswalk 28 ft by 16 ft, a corner of 16 ft by 16
+// ft.
+TEST_F(Sidewalks, PublishedCrosswalkInFeetAndMetres) {
+    Change([&] {
+        for (const int phase : {2, 4, 6, 8}) Node().Plan()->GetCPhaseObject(phase)->mWalkTime = 70;
+        ForEachApproach(Node(), [](TCApproach& leg) { leg.mCrosswalkControlType = ccPretimed; });
+        TCApproach &crossed = Leg(NB), &next = Leg(WB);
+        crossed.mHCM6thCrosswalkWidthInFeet = 280;
+        crossed.mCrosswalkWidth = crossed.mCrosswalkRightCornerSizeA = crossed.mCrosswalkRightCornerSizeB = 160;
+        crossed.mCrosswalkRightCornerRadius = 150;
+        crossed.mCrosswalkLeftCornerLeavingPedFlow = 530;
+        crossed.mCrosswalkRightCornerLeavingPedFlow = 400;
+        crossed.mCrosswalkRightCornerSidewalkPedFlow = 345;
+        next.mCrosswalkLeftCornerLeavingPedFlow = 420;
+        next.mCrosswalkRightCornerLeavingPedFlow = 525;
+        crossed.mCrosswalkExitPermLTurnVehFlow = 42;
+        crossed.mCrosswalkExitPermRTurnVehFlow = 38;
+        crossed.mCrosswalkEnterRTORVehFlow = 30;
+        crossed.mCrosswalkRTIslandsNumber = 1;
+        crossed.m85thPercentileSpeed = 35;
+    });
+    for (const bool metric : {false, true}) {
+        if (metric) net.convertUnits(true);
+        SIM_HCM6thPed calculator;
+        ASSERT_TRUE(calculator.CalculateHCM6thPed(Drawn()));
+        const HCM6th_SIM_Crosswalk& crosswalk = calculator.mCrosswalks[NB];
+        const double squareFeet = metric ? 10.764 : 1;
+        EXPECT_NEAR(crosswalk.mRightCorner.mCornerCirculationAreaPerPed * squareFeet, 70.4,
+                    0.2); // (16610 - 5 x 542.3) / (4 x 49.33)
+        EXPECT_EQ(crosswalk.mRightCorner.mCornerQualityOfService, 'A');
+        EXPECT_EQ(calculator.mCrosswalks[WB].mLeftCorner, &crosswalk.mRightCorner);
+        EXPECT_NEAR(crosswalk.mPedCirculationArea * squareFeet, 15.65, 0.05); // (4928 - 1137.8) / (140.3 + 102.2)
+        EXPECT_EQ(crosswalk.mPedCirculationAreaCode, 'D');
+        EXPECT_NEAR(crosswalk.mPedestrianDelay, 29.76, 0.01);
+        EXPECT_EQ(crosswalk.mPedestrianComplianceCode, "Fair");
+        EXPECT_EQ(OverridableValue(crosswalk.mCrossVehLanesNumber), 3);
+        // 65 vehicles arrive and 75 leave: 0.5997 + 1.1978 + 0.1024 + 0.1631 + 0.0531 + 0.1361
+        EXPECT_NEAR(crosswalk.mPedestrianCrosswalkScore, 2.2522, 0.0002);
+        EXPECT_EQ(crosswalk.mPedestrianCrosswalkLOS, 'B');
+    }
+}
+
+TEST_F(Sidewalks, DefaultsAndAClosedCrosswalk) {
+    Node().mCrosswalkElderlyPedPercent = 21;
+    Node().mCrosswalkUpgradeSlopePercent = 10;
+    Leg(NB).mCrosswalkControlType = ccNoSignal;
+    Leg(WB).SetApproachFlag(AF_CROSSWALK_IS_CLOSED, true);
+    SIM_HCM2010Ped calculator;
+    EXPECT_FALSE(calculator.CalculateHCM2010Ped(Drawn()));
+    EXPECT_EQ(OverridableRaw(calculator.mPedSpeed), 30);
+    EXPECT_EQ(calculator.mCrosswalks[NB].mCrosswalkPhase, Group(EB, LN_THRU).PhaseId(SIM_PROTECTED, 0));
+    EXPECT_EQ(calculator.mCrosswalks[NB].mEffectiveWalkTime, 450 - Group(EB, LN_THRU).GetYelRed());
+    EXPECT_EQ(calculator.mCrosswalks[EB].mPedestrianDelay, 40);
+    EXPECT_EQ(calculator.mCrosswalks[SB].mPedestrianComplianceCode, "-");
+    EXPECT_EQ(OverridableRaw(calculator.mCrosswalks[NB].mCrosswalkLength), Drawn()->GetLink(NB)->GetStopBarLength());
+    EXPECT_LE(Leg(NB).mHCM6thCrosswalkWidthInFeet, 0);
+}
+
+TEST_F(Sidewalks, EditsAreStoredInUsUnitsAndCanBeUndone) {
+    net.convertUnits(true);
+    SIM_HCM6thPed walkers;
+    SIM_HCM6thBicycle cyclists;
+    ASSERT_TRUE(walkers.ReadPedParameters(Drawn()) && cyclists.ReadBikeParameters(Drawn()));
+    walkers.mPedSpeed = MakeOverridden(107);
+    walkers.mCrosswalks[NB].mCrosswalkIsClosed = true;
+    walkers.mCrosswalks[NB].mCrosswalkWidth = 305;
+    walkers.mCrosswalks[NB].mVeh85thPercentileSpeed = MakeOverridden(80);
+    cyclists.mBicycleLanes[EB].mStripedParkingWidth = 244;
+    NetTrans trans(net);
+    walkers.WritePedParameters(&Node());
+    walkers.WriteCrosswalkParameters(Drawn(), NB);
+    cyclists.WriteBikeLaneParameters(Drawn()->GetLink(EB));
+    trans.end();
+    const auto stored = [&] {
+        return std::vector<unsigned>{Node().mNodePedCrosswalkSpeed,    Leg(NB).GetApproachFlag(AF_CROSSWALK_IS_CLOSED),
+                                     Leg(NB).mCrosswalkWidth,          Leg(NB).m85thPercentileSpeed,
+                                     Leg(EB).mStripedParkingWidth,     Leg(NB).mCrosswalkRightCornerArea,
+                                     Leg(NB).mCrosswalkVehLanesNumber, Leg(EB).mBicycleCrossStreetWidth};
+    };
+    EXPECT_THAT(stored(), testing::ElementsAre(35, 1, 100, 50, 80, 0, 0, 0));
+    net.undoMang.PerformUndo();
+    EXPECT_THAT(stored(), testing::Each(0));
+    walkers.mCrosswalks[NB].mRTIslandsNumber = 256;
+    EXPECT_THROW(walkers.WriteCrosswalkParameters(Drawn(), NB), RangeError);
+}
+
+TEST_F(Sidewalks, BicyclesOfBothEditions) {
+    TCApproach& leg = Leg(EB);
+    leg.mBicycleFlowRate = 120;
+    leg.mBicycleLaneWidth = 50;
+    leg.mBicyclePavedShoulderWidth = 35;
+    leg.mStripedParkingWidth = 70;
+    leg.mBicycleCrossStreetWidth = 700;
+    leg.SetApproachFlag(AF_CURBE_IS_PRESENT, true);
+    const auto laneOf = [&](auto calculator, bool parked) {
+        leg.SetApproachFlag(AF_BIKE_VEHICLE_PARKED, parked);
+        EXPECT_TRUE(calculator.ReadBikeParameters(Drawn()) && calculator.Calculate(Drawn()));
+        return calculator.mBicycleLanes[EB];
+    };
+    const auto score = [](double width) { return 4.1324 + 0.0153 * 70 - 0.2144 * width + 0.0066 * 1400 / 8; };
+    EXPECT_NEAR(laneOf(HCM2010_SIM_Bicycle(), true).mBicycleLOSScore, score(17), 1e-5);
+    EXPECT_NEAR(laneOf(HCM2010_SIM_Bicycle(), false).mBicycleLOSScore, score(19), 1e-5);
+    EXPECT_NEAR(laneOf(SIM_HCM6thBicycle(), true).mBicycleLOSScore, score(19), 1e-5);
+    EXPECT_NEAR(laneOf(SIM_HCM6thBicycle(), false).mBicycleLOSScore, score(26), 1e-5);
+
+    const HCM2010_SIM_BicycleLane lane = laneOf(HCM2010_SIM_Bicycle(), true);
+    ASSERT_EQ(lane.mBicycleEffGreenTime, 410);
+    EXPECT_EQ(lane.mBicycleLaneCapacity, 1025);
+    EXPECT_NEAR(lane.mBicycleDelay, 10.113, 0.001); // 40 x 0.4875^2 / (1 - 120 / 2000)
+    EXPECT_EQ(lane.mBicycleCompliance + lane.mBicycleLOS, "FairC");
+}
