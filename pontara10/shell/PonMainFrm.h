@@ -5,6 +5,7 @@
 #include "EditorServices.h"
 #include "HCMSheets.h"
 #include "PonMainWindow.h"
+#include "PonOptDM.h"
 #include "PonTimeTrackerFrm.h"
 #include "Progress.h"
 #include "RecentDocuments.h"
@@ -36,6 +37,8 @@ public:
     std::string NetworkFile() const; // empty for a new network
 
     IShellServices& Services() override { return services; }
+    TdmMain& Database() { return dmMain; }
+    TdmOpt& OptResults() { return dmOpt; }
 
     // Commands. Their rows in RibbonCommands.cpp say when they can be used and whether pending edits are stored first.
     void On(const char* name, std::function<void()> command);
@@ -178,11 +181,12 @@ private:
     void ConvertUnits();
     static void ShowWebPage(const std::string& what, const std::string& address);
     void ShowUserGuide();
-    void OptimizeIntersection(const std::function<void(TSSignal&)>& optimize);
     void OnMap(const char* name, void (IMapWindow::*command)());
 
+    TdmMain dmMain; // before and after everybody who works on it
     EditorHost host{*this};
     TSNetwork network{host};
+    TdmOpt dmOpt{dmMain, network};
     CommandBook commands;
     EditorServices services{*this};
     Ribbon* ribbon;

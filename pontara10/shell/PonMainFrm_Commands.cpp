@@ -3,6 +3,7 @@
 #include "CommonMetricLogging.h"
 #include "Folders.h"
 #include "HCMWarnings.h"
+#include "OptimisationCommands.h"
 #include "OrientationTemplate.h"
 #include "PonErrorCheckUnit.h"
 #include "PonErrorMemoFrm.h"
@@ -11,6 +12,7 @@
 #include "PonMainFrm.h"
 #include "PonNodeSUnit.h"
 #include "PonScenarioFrm.h"
+#include "PonTimeSpaceDiagramFrm.h"
 #include "Processes.h"
 #include "ProgramInfo.h"
 #include "Prompts.h"
@@ -38,6 +40,7 @@ void TfrmPontaraMain::ConnectCommands() {
     ConnectDisplay();
     ConnectFileCommands();
     ConnectNetworkCommands();
+    ConnectOptimisationCommands(*this);
     ConnectReportCommands(*this);
 
     On("dxbMapView", [this] { DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel); });
@@ -106,6 +109,7 @@ void TfrmPontaraMain::ConnectFileCommands() {
     connect(Item("dxbTemplates")->menu(), &QMenu::aboutToShow, this, [this] { Guarded([this] { DescribeStoredTemplates(); }); });
     On("dxbMergeTemplate", [this] { AskForTemplate(); });
     On("dxbPrintWindow", [this] {
+        if (auto* diagram = As<TTimeSpaceWnd>(FCurrentFormType)) return diagram->PrintTimeSpaceWindow();
         if (FCurrentFormType != cwMap && FChildFormIsFullScreen) return PrintSheetAsReport(*this);
         if (IMapWindow* map = Map()) map->PrintMapWindow();
     });
@@ -126,9 +130,6 @@ void TfrmPontaraMain::ConnectNetworkCommands() {
         TPontaraErrorCheck(window).CheckPontaraForErrors(network, 0, "%any%");
     });
     On("dxbMetric", [this] { ConvertUnits(); });
-    On("dxbOptSplits", [this] { OptimizeIntersection([](TSSignal& signal) { signal.SetNodeData(0, itCycle); }); });
-    On("dxbOptCycle",
-       [this] { OptimizeIntersection([](TSSignal& signal) { signal.SPlan()->OptimizeSplits(signal.SPlan()->mNaturalCycle); }); });
 }
 
 void TfrmPontaraMain::ConvertUnits() {
@@ -170,16 +171,4 @@ void TfrmPontaraMain::ShowUserGuide() {
     const std::string address = GetUserGuideUrl();
     if (!address.empty() && OpenWithSystem(address)) return;
     if (!OpenWithSystem((ProgramFolder() / "Pontara 10 User Guide.pdf").string())) ShowWebPage("user guide", address);
-}
-
-void TfrmPontaraMain::OptimizeIntersection(const std::function<void(TSSignal&)>& optimize) {
-    TSSignal* signal = CurrentSignal();
-    if (!signal) return;
-    if (signal->Plan()->mTimePlanIsLocked) {
-        DoSetStatus("Timings locked, value can't be changed", clRed);
-        return;
-    }
-    NetTrans trans(network);
-    optimize(*signal);
-    trans.end();
 }

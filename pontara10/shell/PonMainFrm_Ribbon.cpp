@@ -50,7 +50,7 @@ CommandContext TfrmPontaraMain::ContextOfCommands() const {
     CommandContext now;
     now.map = Map() != nullptr;
     now.mapInFront = FCurrentFormType == cwMap;
-    now.printable = now.map && (now.mapInFront || besideMap);
+    now.printable = (now.map && (now.mapInFront || besideMap)) || FCurrentFormType == cwTimeSpace;
     now.node = chosen && FFrameApproachId == 0;
     now.approach = chosen && FFrameApproachId > 0;
     now.several = FSelectedNodeIdList.Len() > 1;

@@ -5,6 +5,7 @@
 #include "HcmEngines.h"
 #include "PonMainFrm.h"
 #include "PonMapFrm.h"
+#include "PonTimeSpaceDiagramFrm.h"
 #include "PonSplashFrm.h"
 #include "ProgramWindows.h"
 #include "StartUp.h"
@@ -44,6 +45,7 @@ int main(int argc, char** argv) {
 
     RegisterChildWindow<TMapWnd>(cwMap);
     RegisterEditorWindows();
+    RegisterChildWindow<TTimeSpaceWnd>(cwTimeSpace);
     TfrmPontaraMain window;
     ProgramWindows windows(&window);
     windows.onSaveAs = [&window] { window.Item("dxbSaveAs")->trigger(); };

@@ -1,0 +1,6 @@
+#pragma once
+
+class TfrmPontaraMain;
+
+// The ribbon's tab "Optimize", and "Append".
+void ConnectOptimisationCommands(TfrmPontaraMain& main);
