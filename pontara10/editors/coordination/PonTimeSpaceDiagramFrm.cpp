@@ -10,7 +10,6 @@
 #include <QComboBox>
 #include <QFrame>
 #include <QPushButton>
-#include <QStyle>
 
 TTimeSpaceWnd::TTimeSpaceWnd(IMainWindow& main)
     : TChildForm(main), net(*main.FLoadedNetwork), rows(net, logicalDpiY()), TimeSpaceBox(new TimeSpaceView(main, rows)) {
@@ -63,13 +62,12 @@ QWidget* TTimeSpaceWnd::BuildTools() {
     auto& column = *new QVBoxLayout(tools);
     column.setContentsMargins(6, 6, 6, 6);
     column.setSpacing(4);
-    const auto scroller = [&](QStyle::StandardPixmap arrow, const char* hint, int inches) {
-        QPushButton* button = AddButton(column, "", hint, [=, this] { TimeSpaceBox->ScrollBy(inches * rows.ppi); });
-        button->setIcon(style()->standardIcon(arrow));
+    const auto scroller = [&](const char* arrow, const char* hint, int inches) {
+        QPushButton* button = AddButton(column, arrow, hint, [=, this] { TimeSpaceBox->ScrollBy(inches * rows.ppi); });
         button->setAutoRepeat(true);
     };
-    scroller(QStyle::SP_ArrowUp, "Scroll Up (Up Arrow)", -1);
-    scroller(QStyle::SP_ArrowDown, "Scroll Down (Down Arrow)", 1);
+    scroller("\u25B2", "Scroll Up (Up Arrow)", -1);
+    scroller("\u25BC", "Scroll Down (Down Arrow)", 1);
     column.addSpacing(kBetweenGroups);
     StyleCombo = AddCombo(column, {"Flows", "Bands"}, "Select Flow Lines or Bandwidth", [this](int index) { index == 0 ? ShowFlows() : ShowBands(); });
     PercentCombo = AddCombo(column, {"Max", "90th", "70th", "50th", "30th", "10th"}, "Traffic Percentile to Display",

@@ -1,0 +1,143 @@
+#include "../optimisation/OptimisedNetwork.h"
+#include "FakeMainWindow.h"
+#include "LogLines.h"
+#include "PonScaleFrm.h"
+#include "PonTimeSpaceDiagramFrm.h"
+#include "TimeSpacePrintout.h"
+#include "TimeSpaceView.h"
+#include <gtest/gtest.h>
+#include <QLineEdit>
+#include <QTest>
+
+namespace {
+
+class TimeSpace : public testing::Test, public OptimisedNetwork {
+protected:
+    TimeSpace() : OptimisedNetwork("Harbor Boulevard.pon") {
+        net.mTimeSpaceHorzScale = 48;
+        net.mTimeSpaceVertScale = 1000;
+        main.node = 3;
+        main.approach = 6;
+        main.panel.show();
+        window.show();
+        window.FormPrepare(main);
+    }
+
+    std::vector<int> Nodes() const {
+        std::vector<int> ids;
+        for (const TTSRowInfo& row : window.Rows().mTSRowInfoArray) ids.push_back(row.mRowNodeId);
+        return ids;
+    }
+    const TTSRowInfo& Row(int node) const { return *std::ranges::find(window.Rows().mTSRowInfoArray, node, &TTSRowInfo::mRowNodeId); }
+    QPoint OnBand(int node, int seconds) const {
+        return view.Layout().diagram.topLeft() + QPoint(window.Rows().XOf(10 * seconds), Row(node).mRowY + 4 - view.VertScroll());
+    }
+    void Drag(QPoint from, QPoint to, Qt::KeyboardModifiers keys = {}) {
+        QTest::mousePress(&view, Qt::LeftButton, keys, from);
+        QTest::mouseMove(&view, (from + to) / 2);
+        QTest::mouseRelease(&view, Qt::LeftButton, keys, to);
+        window.UpdateUI();
+    }
+    void Press(uint16_t key) { window.FormKeyDown(key, Qt::NoModifier); }
+
+    FakeMainWindow main{net};
+    TTimeSpaceWnd window{main};
+    TimeSpaceView& view = window.View();
+};
+
+TEST_F(TimeSpace, ShowsTheStreetFromWestToEastOrTheStreetsOfANode) {
+    EXPECT_EQ(Nodes(), (std::vector{1, 2, 3, 4, 5, 6, 7, 8, 10, 9}));
+    EXPECT_EQ(window.windowTitle(), "Time-Space Diagram - Harbor Boulevard");
+    const int ppi = window.Rows().ppi;
+    EXPECT_EQ(Row(4).mRowY - Row(3).mRowY, 8 + MulDiv(1031, ppi, 1000));
+
+    const QPoint tick(view.Layout().names.right() - 15, OnBand(4, 0).y());
+    QTest::mouseClick(&view, Qt::LeftButton, {}, tick);
+    EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwTimeSpace, 4, 0, fvFullScreen}));
+    EXPECT_EQ(Nodes(), (std::vector{12, 4, 3, 4, 5}));
+
+    TimeSpaceRows named(net, ppi);
+    named.subject.LocalArt = "harbor boulevard";
+    named.BuildRows(1000);
+    EXPECT_EQ(named.mTSRowInfoArray.size(), 10u);
+}
+
+TEST_F(TimeSpace, AnOffsetIsDraggedInWholeSecondsAsOneStepAndDelaysFollow) {
+    Press('D');
+    const int before = Row(3).mUpDelays[LN_THRU];
+    Drag(OnBand(3, 50), OnBand(3, 85) + QPoint(1, 30));
+    EXPECT_EQ(Plan(3).GetTimePlanOffset(), 260 + 350);
+    EXPECT_GT(Row(3).mUpDelays[LN_THRU], before + 5);
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(Plan(3).GetTimePlanOffset(), 260);
+    EXPECT_FALSE(net.undoMang.CanUndo());
+
+    Plan(3).SetTimePlanData(1, itFixed);
+    Drag(OnBand(3, 50), OnBand(3, 85));
+    EXPECT_EQ(Plan(3).GetTimePlanOffset(), 260);
+    EXPECT_EQ(main.status, "Timings locked, value can't be changed");
+}
+
+TEST_F(TimeSpace, SplitsAreDraggedAtMaximumGreensAndSwappedWithCtrl) {
+    const int end = Plan(3).GetPhaseObject(2)->GetExtendedSplitFinishTime() / 10;
+    Press('M');
+    Drag(OnBand(3, 100 + end + 1), OnBand(3, 100 + end - 4));
+    EXPECT_EQ(Plan(3).GetPhaseObject(2)->maxSplit, 440);
+    EXPECT_EQ(Plan(3).mTimePlanCycle, 1000);
+
+    const QPoint inLeftTurn = OnBand(3, Plan(3).GetPhaseObject(1)->mPhaseOffset / 10 + 7);
+    Drag(inLeftTurn, inLeftTurn, Qt::ControlModifier);
+    EXPECT_TRUE(Plan(3).GetLagging(1));
+    Press('F');
+    EXPECT_EQ(net.TSPercent, ts50);
+}
+
+TEST_F(TimeSpace, PaintsTheGreensWhereThePlanHasThem) {
+    Press('M');
+    const QImage picture = view.grab().toImage();
+    // From its offset of 26 s the main street has 48 s; then the cross street has its 38 s.
+    EXPECT_EQ(picture.pixelColor(OnBand(3, 28)), Qt::green);
+    EXPECT_EQ(picture.pixelColor(OnBand(3, 172)), Qt::yellow);
+    EXPECT_EQ(picture.pixelColor(OnBand(3, 76)), Qt::red);
+    EXPECT_EQ(picture.pixelColor(OnBand(2, 76)), QColor(0, 128, 128));
+}
+
+TEST_F(TimeSpace, IsPaintedWithAnyOptionsAndTimingsAndLeftWhenItsNodeGoes) {
+    const LogLines log;
+    net.ChangeNodeControlType(4, ACTUATED_CONTROLLER_TYPE);
+    Plan(6).SetTimePlanData(500, itCycle);
+    Plan(8).SetTimePlanData(1305, itCycle);
+    for (const int scale : {0, 30000}) {
+        net.mTimeSpaceHorzScale = net.mTimeSpaceVertScale = static_cast<int16_t>(scale);
+        for (const char key : {'F', 'B', 'M'}) {
+            window.SetShowOptions(sTSSetOpts::FromBits(0xFFFF).Without(legendOff));
+            Press(key);
+            view.grab();
+        }
+    }
+    net.DeleteNode(3, false);
+    view.grab();
+    window.UpdateUI();
+    EXPECT_EQ(main.opened.back().kind, cwMap);
+    EXPECT_TRUE(log.lines.empty()) << log.lines.front();
+}
+
+TEST_F(TimeSpace, IsPrintedOverAsManyPagesAsItsScaleNeedsOrItIsFittedOn) {
+    TTSScaleFrm options(&window);
+    options.Fill(net);
+    options.VertText->setText("20");
+    options.HorzText->setText("500");
+    options.Store(net);
+    window.UpdateUI();
+    EXPECT_EQ(net.mTimeSpaceHorzScale, 192);
+    TPrintInfo settings;
+    EXPECT_GE(TimeSpacePrintout(window.Rows(), settings, window).Pages(), 5); // 9,500 ft at 200 an inch
+    settings.mTimeSpaceMapScale = msFitVert;
+    for (const int pages : {1, 3}) {
+        settings.mPagesFitOn = pages;
+        EXPECT_EQ(TimeSpacePrintout(window.Rows(), settings, window).Pages(), pages);
+    }
+    EXPECT_EQ(net.mTimeSpaceVertScale, 200);
+}
+
+} // namespace
