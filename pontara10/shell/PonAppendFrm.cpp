@@ -25,18 +25,19 @@ void WriteAndTell(const std::function<bool()>& write) {
 
 TfrmAppend::TfrmAppend(QWidget* owner, TCalcNetwork& network, TdmOpt& results, int node, const std::string& zone)
     : SuiteDialog(owner, "Append To Files"), scope(new ScopeBox), oneIntersection(new QRadioButton("Intersection")),
-      intersections(new QComboBox), moeFile(new QLineEdit), timingFile(new QLineEdit), plan(new QLineEdit("Timing")), mNet(network),
-      dmOpt(results) {
+      intersections(new QComboBox), moeFile(new QLineEdit), timingFile(new QLineEdit), plan(new QLineEdit("Timing")),
+      mNet(network), dmOpt(results) {
     FillScope(node, zone);
     summaryKind = SummaryKindList(dmOpt, *moeFile);
     ShowFile(*timingFile, dmOpt.GetFilename({}, "Timing"));
     auto* page = new QVBoxLayout(this);
     page->addWidget(scope);
     page->addWidget(FileGroup(
-        "MOE File", moeFile, "", summaryKind, [this] { ShowFile(*moeFile, dmOpt.GetMOEFile(FileIn(*moeFile))); }, [this] { WriteMeasures(); }));
+        "MOE File", moeFile, "", summaryKind, [this] { ShowFile(*moeFile, dmOpt.GetMOEFile(FileIn(*moeFile))); },
+        [this] { WriteMeasures(); }));
     page->addWidget(FileGroup(
-        "Timing File", timingFile, "Timing Plan", plan, [this] { ShowFile(*timingFile, dmOpt.GetTimingFile(FileIn(*timingFile))); },
-        [this] { WriteTimings(); }));
+        "Timing File", timingFile, "Timing Plan", plan,
+        [this] { ShowFile(*timingFile, dmOpt.GetTimingFile(FileIn(*timingFile))); }, [this] { WriteTimings(); }));
     page->addStretch();
     page->addWidget(OkCancelButtons("", "&Close"));
 }
@@ -57,8 +58,8 @@ void TfrmAppend::FillScope(int node, const std::string& zone) {
     connect(scope->ZoneList, &QComboBox::activated, this, [this] { scope->Store(mNet); });
 }
 
-QWidget* TfrmAppend::FileGroup(const char* title, QLineEdit* file, const char* label, QWidget* choice, std::function<void()> browse,
-                               std::function<void()> write) {
+QWidget* TfrmAppend::FileGroup(const char* title, QLineEdit* file, const char* label, QWidget* choice,
+                               std::function<void()> browse, std::function<void()> write) {
     auto* group = new QGroupBox(title);
     auto* grid = new QGridLayout(group);
     file->setMinimumWidth(340);

@@ -77,9 +77,15 @@ TEST_F(OptimisationDialogs, CyclesNeedTheirNamesAndTellOfATimingFileThatFailed) 
 
 TEST_F(OptimisationDialogs, EachZoneGetsItsCycleAndTheSummaryIsWritten) {
     IProgress progress;
-    const CycleCandidates candidates = TryCycles(
-        net, dmOpt, {.minCycle = 90, .maxCycle = 120, .increment = 30, .allowUnCoordFactor = 0, .halfCycles = false, .offsetDetail = 0, .phaseSequence = false},
-        progress);
+    const CycleCandidates candidates = TryCycles(net, dmOpt,
+                                                 {.minCycle = 90,
+                                                  .maxCycle = 120,
+                                                  .increment = 30,
+                                                  .allowUnCoordFactor = 0,
+                                                  .halfCycles = false,
+                                                  .offsetDetail = 0,
+                                                  .phaseSequence = false},
+                                                 progress);
     TCycleSelectWnd choice(nullptr, net, dmOpt, candidates, "%any%");
     choice.Grd->SetRow(1);
     choice.ZoneCmb->setCurrentText("East");

@@ -28,7 +28,9 @@ protected:
         for (const TTSRowInfo& row : window.Rows().mTSRowInfoArray) ids.push_back(row.mRowNodeId);
         return ids;
     }
-    const TTSRowInfo& Row(int node) const { return *std::ranges::find(window.Rows().mTSRowInfoArray, node, &TTSRowInfo::mRowNodeId); }
+    const TTSRowInfo& Row(int node) const {
+        return *std::ranges::find(window.Rows().mTSRowInfoArray, node, &TTSRowInfo::mRowNodeId);
+    }
     QPoint OnBand(int node, int seconds) const {
         return view.Layout().diagram.topLeft() + QPoint(window.Rows().XOf(10 * seconds), Row(node).mRowY + 4 - view.VertScroll());
     }

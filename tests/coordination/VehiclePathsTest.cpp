@@ -36,7 +36,8 @@ TEST(VehiclePaths, OfAPlatoonInItsGreenDoNotStop) {
         paths.CreatePaths(street.northbound(6).LaneGroupApproach(), LN_THRU, 3000);
         int longest = 0;
         for (const TVehPath& path : paths.PathList)
-            for (int stop = 1; stop + 1 < path.numPoints; stop += 2) longest = std::max(longest, path.Times100[stop + 1] - path.Times100[stop]);
+            for (int stop = 1; stop + 1 < path.numPoints; stop += 2)
+                longest = std::max(longest, path.Times100[stop + 1] - path.Times100[stop]);
         return longest / 100;
     };
     EXPECT_EQ(longestStop(30), 0);
@@ -58,9 +59,11 @@ TEST(VehiclePaths, OfAnOversaturatedLinkBeginWithAStandingQueueEvenOfTinyVehicle
 TEST(VehiclePaths, GiveUpTheirLeastStopWhenFull) {
     TVehPath path;
     path.AddPoint(0, 500);
-    for (const auto& [from, to, position] : {std::tuple{0, 30, 400}, {30, 35, 300}, {35, 80, 200}, {80, 99, 100}, {99, 103, 0}, {103, 120, 50}})
+    for (const auto& [from, to, position] :
+         {std::tuple{0, 30, 400}, {30, 35, 300}, {35, 80, 200}, {80, 99, 100}, {99, 103, 0}, {103, 120, 50}})
         path.AddStop(from, to, position);
-    EXPECT_EQ(PointsOf(path), (Points{{0, 500}, {0, 400}, {35, 400}, {35, 200}, {80, 200}, {80, 100}, {103, 100}, {103, 50}, {120, 50}}));
+    EXPECT_EQ(PointsOf(path),
+              (Points{{0, 500}, {0, 400}, {35, 400}, {35, 200}, {80, 200}, {80, 100}, {103, 100}, {103, 50}, {120, 50}}));
 }
 
 } // namespace

@@ -49,7 +49,9 @@ constexpr Column kColumns[] = {
     {"Dilemma\nVehicles", [](Moe moe, bool) { return Whole(moe.yellowCutoff); }},
     {"% Dilemma\nVehicles", [](Moe moe, bool) { return PerVehicle(moe, 100 * moe.yellowCutoff, 0, "%"); }},
     {"Average\nSpd (mph)",
-     [](Moe moe, bool metric) { return Whole(moe.travelTime == 0 ? 0 : moe.dist / moe.travelTime * kHour / (metric ? 10000 : 5280)); },
+     [](Moe moe, bool metric) {
+         return Whole(moe.travelTime == 0 ? 0 : moe.dist / moe.travelTime * kHour / (metric ? 10000 : 5280));
+     },
      "Average\nSpd (km/hr)"},
 };
 
@@ -69,7 +71,8 @@ protected:
 
 } // namespace
 
-TCycleSelectWnd::TCycleSelectWnd(QWidget* owner, TSNetwork& network, TdmOpt& dmOpt, const CycleCandidates& tried, std::string zone)
+TCycleSelectWnd::TCycleSelectWnd(QWidget* owner, TSNetwork& network, TdmOpt& dmOpt, const CycleCandidates& tried,
+                                 std::string zone)
     : SuiteDialog(owner, "Select Cycle Lengths"), Grd(new MeasuresGrid), ZoneCmb(new QComboBox), Label1(new QLabel), net(network),
       candidates(tried), curZone(std::move(zone)), curCycs(findCycle2(net, candidates, curZone)) {
     BuildGrid();
@@ -94,7 +97,8 @@ TCycleSelectWnd::TCycleSelectWnd(QWidget* owner, TSNetwork& network, TdmOpt& dmO
 }
 
 void TCycleSelectWnd::BuildGrid() {
-    Grd->SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSelect, goColSizing, goColMoving, goThumbTracking});
+    Grd->SetOptions(
+        {goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRowSelect, goColSizing, goColMoving, goThumbTracking});
     Grd->SetColCount(static_cast<int>(std::size(kColumns)) + 1);
     Grd->SetDefaultColWidth(kColumnWidth);
     Grd->SetDefaultRowHeight(kRowHeight);
@@ -124,8 +128,9 @@ QLayout* TCycleSelectWnd::BuildZoneChoice() {
         auto* button = new QToolButton;
         button->setArrowType(step < 0 ? Qt::UpArrow : Qt::DownArrow);
         button->setToolTip(step < 0 ? "Previous zone" : "Next zone");
-        connect(button, &QToolButton::clicked, this,
-                [this, step] { ZoneCmb->setCurrentIndex((ZoneCmb->currentIndex() + ZoneCmb->count() + step) % ZoneCmb->count()); });
+        connect(button, &QToolButton::clicked, this, [this, step] {
+            ZoneCmb->setCurrentIndex((ZoneCmb->currentIndex() + ZoneCmb->count() + step) % ZoneCmb->count());
+        });
         row->addWidget(button);
     }
     auto* column = new QVBoxLayout;

@@ -46,8 +46,8 @@ std::string GroupsQuery(int level) {
 } // namespace
 
 TfrmMOESummary::TfrmMOESummary(QWidget* owner, TdmOpt& results)
-    : SuiteDialog(owner, Qt::Window), leMOEFile(new QLineEdit), cbxOption(SummaryKindList(results, *leMOEFile)), pivot(new QTreeWidget),
-      dmOpt(results) {
+    : SuiteDialog(owner, Qt::Window), leMOEFile(new QLineEdit), cbxOption(SummaryKindList(results, *leMOEFile)),
+      pivot(new QTreeWidget), dmOpt(results) {
     setWindowTitle("MOE Summary");
     setMinimumSize(640, 480);
     resize(1280, 720);
@@ -56,7 +56,8 @@ TfrmMOESummary::TfrmMOESummary(QWidget* owner, TdmOpt& results)
     top->addWidget(new QLabel("MOE File"));
     top->addWidget(leMOEFile, 1);
     top->addWidget(cbxOption);
-    top->addWidget(CommandButton("Browse", "Choose the file", [this] { ShowFile(*leMOEFile, dmOpt.GetMOEFile(FileIn(*leMOEFile))); }));
+    top->addWidget(
+        CommandButton("Browse", "Choose the file", [this] { ShowFile(*leMOEFile, dmOpt.GetMOEFile(FileIn(*leMOEFile))); }));
     top->addWidget(CommandButton("Save", "Write the summary to the file", [this] { btnSaveClick(); }));
     auto* page = new QVBoxLayout(this);
     page->addLayout(top);
@@ -70,7 +71,8 @@ void TfrmMOESummary::BuildPivot() {
     QStringList captions;
     for (const Field& field : kLevels) captions << field.caption;
     captions << "Zone";
-    for (const Field& field : kSums) captions << ShownText(field.unit == None ? field.caption : TdmOpt::GetUnitCaption(dmOpt.UseMetric(), field.unit));
+    for (const Field& field : kSums)
+        captions << ShownText(field.unit == None ? field.caption : TdmOpt::GetUnitCaption(dmOpt.UseMetric(), field.unit));
     pivot->setHeaderLabels(captions);
     pivot->setSelectionMode(QAbstractItemView::ExtendedSelection);
     pivot->setAlternatingRowColors(true);
@@ -91,10 +93,12 @@ void TfrmMOESummary::BuildPivot() {
 void TfrmMOESummary::Unfold(QTreeWidgetItem& group) {
     if (group.childCount() > 0) return;
     std::vector<const QTreeWidgetItem*> above; // from the cycle down
-    for (const QTreeWidgetItem* item = &group; item && item != pivot->invisibleRootItem(); item = item->parent()) above.insert(above.begin(), item);
+    for (const QTreeWidgetItem* item = &group; item && item != pivot->invisibleRootItem(); item = item->parent())
+        above.insert(above.begin(), item);
     const int level = static_cast<int>(above.size());
     SqlStatement groups = dmOpt.Database().Prepare(GroupsQuery(level));
-    for (int i = 0; i < level; ++i) groups.BindName(std::string(":") + kLevels[i].column, StoredText(above[static_cast<size_t>(i)]->text(i)));
+    for (int i = 0; i < level; ++i)
+        groups.BindName(std::string(":") + kLevels[i].column, StoredText(above[static_cast<size_t>(i)]->text(i)));
 
     QFont font = pivot->font();
     font.setBold(level == 0);
@@ -114,5 +118,6 @@ void TfrmMOESummary::Unfold(QTreeWidgetItem& group) {
 
 void TfrmMOESummary::btnSaveClick() {
     dmOpt.SetTimeStamp();
-    if (ConfirmOutputFile(*leMOEFile, dmOpt.GetFilePrefix()) && dmOpt.WriteSummary(FileIn(*leMOEFile))) Prompts().Message({"Write Complete"});
+    if (ConfirmOutputFile(*leMOEFile, dmOpt.GetFilePrefix()) && dmOpt.WriteSummary(FileIn(*leMOEFile)))
+        Prompts().Message({"Write Complete"});
 }

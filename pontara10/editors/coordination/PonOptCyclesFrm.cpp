@@ -40,7 +40,8 @@ QComboBox* List(const QStringList& items, const char* hint) {
 
 QWidget* ActivityLogWindow() { // null until it has had something to say
     const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto found = std::ranges::find_if(windows, [](QWidget* window) { return qobject_cast<TErrLogWnd*>(window) != nullptr; });
+    const auto found =
+        std::ranges::find_if(windows, [](QWidget* window) { return qobject_cast<TErrLogWnd*>(window) != nullptr; });
     return found == windows.end() ? nullptr : *found;
 }
 
@@ -62,7 +63,8 @@ TOptCycleWnd::TOptCycleWnd(QWidget* owner, TSNetwork& network, TdmOpt& results)
     page->addStretch();
     QDialogButtonBox* buttons = OkCancelButtons("&Manual");
     okButton->setToolTip("Choose Cycle Length based on MOEs");
-    QPushButton* automatic = CommandButton("&Automatic", "Let Pontara Choose Cycle Length", [this] { ManualBtnClick(Choice::Automatic); });
+    QPushButton* automatic =
+        CommandButton("&Automatic", "Let Pontara Choose Cycle Length", [this] { ManualBtnClick(Choice::Automatic); });
     buttons->addButton(automatic, QDialogButtonBox::ActionRole);
     page->addWidget(buttons);
 
@@ -89,8 +91,9 @@ QWidget* TOptCycleWnd::BuildCycles() {
     form->addRow("Cycle Length:", range);
     form->addRow("Allow &Uncoordinated:", UnCoordBox = List({"Never (0)", "Rarely (30)", "Sometimes (50)", "Often (70)"},
                                                             "Intersections with CF less than value will be uncoordinated."));
-    form->addRow("Offset Optimization:", OffsetOpts = List({"Quick", "Medium", "Extensive"},
-                                                           "Choose Quick to test lots of Cycles, choose Extensive for best offsets."));
+    form->addRow("Offset Optimization:",
+                 OffsetOpts = List({"Quick", "Medium", "Extensive"},
+                                   "Choose Quick to test lots of Cycles, choose Extensive for best offsets."));
     form->addRow("", Sequence = new QCheckBox("Optimize Phase Sequence"));
     form->addRow("", HalfChk = new QCheckBox("Allow &Half Cycle Length"));
     form->addRow("", PreserveChk = new QCheckBox("&Preserve Files For Each Cycle Length"));
@@ -108,7 +111,8 @@ QWidget* TOptCycleWnd::BuildWeighting() {
     edtRefPhase->setFixedWidth(48);
     edtRefPhase->setToolTip("Enter referential phase weight value between 0.1 and 2.0");
 
-    for (QRadioButton* other : {optNoWeight, optPhaseWeight}) connect(other, &QRadioButton::clicked, edtRefPhase, &QLineEdit::clear);
+    for (QRadioButton* other : {optNoWeight, optPhaseWeight})
+        connect(other, &QRadioButton::clicked, edtRefPhase, &QLineEdit::clear);
     connect(optRefPhase, &QRadioButton::clicked, this, [this] { edtRefPhase->setText("1.0"); });
     connect(edtRefPhase, &QLineEdit::textEdited, this, [this] { optRefPhase->setChecked(true); });
     connect(edtRefPhase, &QLineEdit::editingFinished, this, [this] {
@@ -120,7 +124,8 @@ QWidget* TOptCycleWnd::BuildWeighting() {
 QWidget* TOptCycleWnd::BuildTimingFile() {
     auto* file = new QHBoxLayout;
     file->addWidget(leTimingFile = new QLineEdit, 1);
-    btnBrowse = CommandButton("&Browse ...", "Choose the timing file", [this] { ShowFile(*leTimingFile, dmOpt.GetTimingFile(FileIn(*leTimingFile))); });
+    btnBrowse = CommandButton("&Browse ...", "Choose the timing file",
+                              [this] { ShowFile(*leTimingFile, dmOpt.GetTimingFile(FileIn(*leTimingFile))); });
     file->addWidget(btnBrowse);
     leTimingFile->setMinimumWidth(260);
     ShowFile(*leTimingFile, dmOpt.GetFilename({}, "Timing"));
@@ -175,7 +180,9 @@ CycleOptions TOptCycleWnd::SaveSettings() {
                                .phaseSequence = Sequence->isChecked(),
                                .preserveFiles = PreserveChk->isChecked(),
                                .writeTiming = cbWriteTiming->isChecked(),
-                               .phaseChoice = optRefPhase->isChecked() ? kRefPhases : optPhaseWeight->isChecked() ? kEachPhase : kNoWeight,
+                               .phaseChoice = optRefPhase->isChecked()      ? kRefPhases
+                                              : optPhaseWeight->isChecked() ? kEachPhase
+                                                                            : kNoWeight,
                                .weight = RefPhaseWeightTenths(edtRefPhase->text())};
     IniFile& settings = Settings();
     IniFile::Batch batch(settings);
@@ -187,7 +194,8 @@ CycleOptions TOptCycleWnd::SaveSettings() {
     settings.WriteBool(kSection, "Half", options.halfCycles);
     settings.WriteBool(kSection, "Preserve", options.preserveFiles);
     settings.WriteBool(kSection, "Sequence", options.phaseSequence);
-    for (const auto& [key, choice] : {std::pair{"optNoWeight", kNoWeight}, {"optRefPhase", kRefPhases}, {"optPhaseWeight", kEachPhase}})
+    for (const auto& [key, choice] :
+         {std::pair{"optNoWeight", kNoWeight}, {"optRefPhase", kRefPhases}, {"optPhaseWeight", kEachPhase}})
         settings.WriteInteger(kSection, key, options.phaseChoice == choice ? choice : 0);
     settings.WriteString(kSection, "edtRefPhase", StoredText(edtRefPhase->text()));
     return options;
@@ -196,7 +204,8 @@ CycleOptions TOptCycleWnd::SaveSettings() {
 // ---- the run ----
 
 bool TOptCycleWnd::TimingFileIsReady() {
-    for (const auto& [edit, missing] : {std::pair{leTimingFile, "Timing file name required."}, {lePlan, "Timing plan name required."}}) {
+    for (const auto& [edit, missing] :
+         {std::pair{leTimingFile, "Timing file name required."}, {lePlan, "Timing plan name required."}}) {
         if (!edit->text().trimmed().isEmpty()) continue;
         Prompts().Message({missing});
         edit->setFocus();
@@ -236,6 +245,7 @@ CycleCandidates TOptCycleWnd::OptimizeCycles(const CycleOptions& options) {
     if (QWidget* log = ActivityLogWindow()) log->move(std::max(progress.x() - log->frameGeometry().width(), 0), progress.y());
     CycleCandidates candidates = TryCycles(net, dmOpt, options, progress);
     progress.hide();
-    if (dmOpt.TimingFileFailed()) Prompts().Message({"Could not write to " + FromDisplay(dmOpt.TimingFile.string()) + ".", mtError});
+    if (dmOpt.TimingFileFailed())
+        Prompts().Message({"Could not write to " + FromDisplay(dmOpt.TimingFile.string()) + ".", mtError});
     return candidates;
 }

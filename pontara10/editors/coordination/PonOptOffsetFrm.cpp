@@ -77,7 +77,8 @@ OffsetOptions TOptOffsetWnd::StoreOptions() {
                                 TrackBar1->value()};
     IniFile::Batch batch(Settings());
     Settings().WriteInteger(kSection, "OptLevel", options.level);
-    Settings().WriteInteger(kSection, "OPTIONS", (options.optimiseSplits ? kOptimiseSplits : 0) + (options.leadLag ? kLeadLag : 0));
+    Settings().WriteInteger(kSection, "OPTIONS",
+                            (options.optimiseSplits ? kOptimiseSplits : 0) + (options.leadLag ? kLeadLag : 0));
     Settings().WriteBool(kSection, "UseWeight", options.weightRefPhase);
     return options;
 }

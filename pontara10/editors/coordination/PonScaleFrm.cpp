@@ -20,7 +20,8 @@ constexpr std::pair<const char*, eTSSetOpt> kLines[] = { // in the order of thei
 
 TTSScaleFrm::TTSScaleFrm(QWidget* owner)
     : SuiteDialog(owner, "Time-Space Diagram Options"), ColorPrnt(new QCheckBox("&Print in Color")),
-      expandShortBlocks(new QCheckBox("Expand Short Blocks")), HorzText(new QLineEdit), VertText(new QLineEdit), distanceLabel(new QLabel) {
+      expandShortBlocks(new QCheckBox("Expand Short Blocks")), HorzText(new QLineEdit), VertText(new QLineEdit),
+      distanceLabel(new QLabel) {
     auto* colours = new QGroupBox("Traffic &Flow Lines Colors");
     auto* lines = new QGridLayout(colours);
     for (size_t i = 0; i < Shapes.size(); ++i) {

@@ -37,7 +37,8 @@ TTimeSpaceWnd::~TTimeSpaceWnd() {
 
 // ---- the tools ----
 
-QPushButton* TTimeSpaceWnd::AddButton(QBoxLayout& column, const QString& caption, const QString& hint, std::function<void()> command) {
+QPushButton* TTimeSpaceWnd::AddButton(QBoxLayout& column, const QString& caption, const QString& hint,
+                                      std::function<void()> command) {
     auto* button = new QPushButton(caption);
     button->setToolTip(hint);
     button->setFocusPolicy(Qt::NoFocus); // the keys are the diagram's
@@ -46,7 +47,8 @@ QPushButton* TTimeSpaceWnd::AddButton(QBoxLayout& column, const QString& caption
     return button;
 }
 
-QComboBox* TTimeSpaceWnd::AddCombo(QBoxLayout& column, const QStringList& items, const QString& hint, std::function<void(int)> chosen) {
+QComboBox* TTimeSpaceWnd::AddCombo(QBoxLayout& column, const QStringList& items, const QString& hint,
+                                   std::function<void(int)> chosen) {
     auto* combo = new QComboBox;
     combo->addItems(items);
     combo->setToolTip(hint);
@@ -69,7 +71,8 @@ QWidget* TTimeSpaceWnd::BuildTools() {
     scroller("\u25B2", "Scroll Up (Up Arrow)", -1);
     scroller("\u25BC", "Scroll Down (Down Arrow)", 1);
     column.addSpacing(kBetweenGroups);
-    StyleCombo = AddCombo(column, {"Flows", "Bands"}, "Select Flow Lines or Bandwidth", [this](int index) { index == 0 ? ShowFlows() : ShowBands(); });
+    StyleCombo = AddCombo(column, {"Flows", "Bands"}, "Select Flow Lines or Bandwidth",
+                          [this](int index) { index == 0 ? ShowFlows() : ShowBands(); });
     PercentCombo = AddCombo(column, {"Max", "90th", "70th", "50th", "30th", "10th"}, "Traffic Percentile to Display",
                             [this](int index) { ShowPercentile(static_cast<eTSPercent>(tsMax - index)); });
     AddButton(column, "Options", "Colors, lines and scales of the diagram", [this] { TTSScaleFrm(this).Show(net); });

@@ -17,7 +17,9 @@ void TVehPath::AddPoint(int time, int position) {
 
 void TVehPath::AddStop(int from, int to, int position) {
     if (numPoints >= kMostPoints - 1) {
-        const auto size = [this](int stop) { return int64_t{Times100[stop + 1] - Times100[stop]} * (Posits[stop - 1] - Posits[stop]); };
+        const auto size = [this](int stop) {
+            return int64_t{Times100[stop + 1] - Times100[stop]} * (Posits[stop - 1] - Posits[stop]);
+        };
         const int least = std::ranges::min({1, 3, 5, 7}, {}, size);
         if (int64_t{to - from} * (Posits[numPoints - 1] - position) < size(least)) {
             Times100[numPoints - 1] = to;
@@ -61,7 +63,8 @@ struct LinkFlows {
         const TSLaneGroup* group = signal && signal->SPlan() ? SLaneGroup(*signal, approach.mApproachId, movement) : nullptr;
         volume = group ? group->mLGTotalVolume : signal ? 0 : approach.LinkVol();
         if (volume <= 0) return;
-        lanes = std::max<int>(group ? group->mLaneGroupLanesNumber : approach.Node().GetLinkMainLanesNumber(approach.mApproachId, false), 1);
+        lanes = std::max<int>(
+            group ? group->mLaneGroupLanesNumber : approach.Node().GetLinkMainLanesNumber(approach.mApproachId, false), 1);
         if (group && net.TSPercent != tsMax) {
             group->MakeGreenArrayAct(green, s, MIN_RECALL);
             if (green.FindFlowPatternTotalVolume() > 0) downCycle10 = signal->SPlan()->actCycles[s];

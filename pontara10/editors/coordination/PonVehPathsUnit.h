@@ -66,8 +66,8 @@ public:
     void Render(QPainter& canvas, LinkExtent extent, StopRows rows, const QColor& colour) const;
 
     std::vector<TVehPath> PathList;
-    int VehsPerLine = 1; // every so manieth is drawn,
-    int FirstIn = 0;     // from this one on
+    int VehsPerLine = 1;   // every so manieth is drawn,
+    int FirstIn = 0;       // from this one on
     int RepeatCycle10 = 0; // 0: no repetition
     int dist = 0;
 

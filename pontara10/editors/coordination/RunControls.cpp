@@ -10,8 +10,8 @@
 // ---- scope ----
 
 ScopeBox::ScopeBox()
-    : QGroupBox("&Scope"), grid(new QGridLayout(this)), ZoneRad(new QRadioButton("&Zone")), NetRad(new QRadioButton("Entire &Network")),
-      ZoneList(new QComboBox) {
+    : QGroupBox("&Scope"), grid(new QGridLayout(this)), ZoneRad(new QRadioButton("&Zone")),
+      NetRad(new QRadioButton("Entire &Network")), ZoneList(new QComboBox) {
     ZoneList->setEditable(true);
     ZoneList->setInsertPolicy(QComboBox::NoInsert);
     ZoneList->setToolTip("A zone, or several separated by commas");

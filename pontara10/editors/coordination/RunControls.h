@@ -19,8 +19,8 @@ class ScopeBox : public QGroupBox {
 public:
     ScopeBox();
 
-    void Fill(const TCNetwork& net);   // with its zones, and the one that was chosen last
-    std::string Zone() const;          // "%any%" for all
+    void Fill(const TCNetwork& net);         // with its zones, and the one that was chosen last
+    std::string Zone() const;                // "%any%" for all
     std::string Store(TCNetwork& net) const; // the same, and the network remembers it
 
     QGridLayout* grid;

@@ -165,7 +165,8 @@ constexpr BlockingEntry kBlockingEntries[] = {{"Starvation Thru", "Starvation Le
 void DrawLineSample(QPainter& canvas, QPoint corner, bool ofBands, bool rising) {
     const auto line = [&](std::initializer_list<QPoint> risingPoints) {
         QPolygonF points;
-        for (const QPoint& point : risingPoints) points << corner + QPointF(point.x(), (rising ? point.y() : 17 - point.y()) + 0.5);
+        for (const QPoint& point : risingPoints)
+            points << corner + QPointF(point.x(), (rising ? point.y() : 17 - point.y()) + 0.5);
         canvas.drawPolyline(points);
     };
     if (ofBands) {

@@ -24,7 +24,8 @@ void TimeSpacePainter::DrawLinks(size_t i) {
     const std::vector<TTSRowInfo>& all = rows.mTSRowInfoArray;
     const auto joins = [&](size_t upper) { // whether its link leads to the next row
         const TCNode* node = upper + 1 < all.size() ? rows.NodeOf(all[upper]) : nullptr;
-        return node && all[upper].mDownLinkPixels > 0 && node->GetAdjacentNodeId(all[upper].mDownApproachId) == all[upper + 1].mRowNodeId;
+        return node && all[upper].mDownLinkPixels > 0 &&
+               node->GetAdjacentNodeId(all[upper].mDownApproachId) == all[upper + 1].mRowNodeId;
     };
     if (all[i].mUpLinkPixels > 0 && !(i > 0 && joins(i - 1))) DrawLinkTraffic(nullptr, &all[i]);
     if (all[i].mDownLinkPixels > 0) DrawLinkTraffic(&all[i], joins(i) ? &all[i + 1] : nullptr);
@@ -108,10 +109,10 @@ void TimeSpacePainter::DrawQueueBlocking(const LinkEnd& end) {
         for (const int kind : {kStarved, kSpilled, kStorage}) {
             TFlowPattern blocked;
             group->GetBlockingTime(kind, TrafficScenarioOf(net.TSPercent), blocked);
-            const BlockingColours& colours = kind == kStarved                    ? kStarvation
-                                             : kind == kStorage                  ? kStorageBlocking
+            const BlockingColours& colours = kind == kStarved                   ? kStarvation
+                                             : kind == kStorage                 ? kStorageBlocking
                                              : blocked.mFlowIntervalsNumber > 1 ? kSpillback
-                                                                                 : kSpillbackUncoordinated;
+                                                                                : kSpillbackUncoordinated;
             DrawBlockingPattern(blocked, end.upward ? end.y : end.y - kBand, leftTurn, leftTurn ? colours.left : colours.through);
         }
         if (!leftTurn) return;
@@ -168,7 +169,8 @@ void TimeSpacePainter::DrawBandLabels(const LinkEnd& end, int nextCycle) {
                               QString::number(band.FindFlowPatternTotalVolume() / 10) + " s";
         DrawBoxedText(layout.diagram.left() + layout.diagram.width() * (kind == BandKind::Link ? 1 : 3) / 4,
                       end.upward ? end.y + 1 : end.y - ht - 1,
-                      kApproachNames[end.approach.mApproachId] + (2 * nextCycle < band.mFlowCycle ? " 1/4 Cycle Err" : width), false);
+                      kApproachNames[end.approach.mApproachId] + (2 * nextCycle < band.mFlowCycle ? " 1/4 Cycle Err" : width),
+                      false);
     }
 }
 

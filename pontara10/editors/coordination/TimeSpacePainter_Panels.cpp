@@ -27,7 +27,8 @@ void TimeSpacePainter::DrawHeader() {
     Text(line(0, 2, W - 5), Qt::AlignRight, "Approach");
     if (int left = layout.delays.left(); options.Has(ShowDelays)) {
         Text(line(left, 0, layout.delays.width()), Qt::AlignHCenter, "Delays (s.)");
-        for (const char* name : {"Lt", "Th", "Rt", "Int"}) Text(line(std::exchange(left, left + kDelayColumn), 2, kDelayText), Qt::AlignRight, name);
+        for (const char* name : {"Lt", "Th", "Rt", "Int"})
+            Text(line(std::exchange(left, left + kDelayColumn), 2, kDelayText), Qt::AlignRight, name);
     }
     Text(line(layout.diagram.left() + 6, 0, layout.diagram.width()), Qt::AlignLeft, "Time-Space Diagram      Seconds");
     DrawTimeAxis();
@@ -41,12 +42,15 @@ void TimeSpacePainter::DrawTimeAxis() {
     for (int s = 0; s < seconds; s += 2) {
         const int x = layout.diagram.left() + rows.XOf(10 * s), tick = s % 10 == 0 ? 5 : 3;
         canvas.fillRect(x, bottom - tick, 1, tick, Qt::black);
-        if (s > 0 && s % labelled == 0 && s < seconds - labelled / 3) Text({x, bottom - 5 - ht, 1, ht}, Qt::AlignHCenter, QString::number(s));
+        if (s > 0 && s % labelled == 0 && s < seconds - labelled / 3)
+            Text({x, bottom - 5 - ht, 1, ht}, Qt::AlignHCenter, QString::number(s));
     }
 }
 
 void TimeSpacePainter::DrawNamePanel(std::optional<NamePick> picked) {
-    const auto street = [this](int from, int to, Qt::GlobalColor colour) { canvas.fillRect(kStreetX - 1, from, 3, to - from, colour); };
+    const auto street = [this](int from, int to, Qt::GlobalColor colour) {
+        canvas.fillRect(kStreetX - 1, from, 3, to - from, colour);
+    };
     const auto crossing = [this](int c, Qt::GlobalColor colour) { canvas.fillRect(kStreetX - 8, c - 1, 17, 3, colour); };
     const auto reach = [](int approach, int pixels) { return approach == 0 ? 0 : pixels == 0 ? 8 : pixels + 4; };
     for (const TTSRowInfo& row : rows.mTSRowInfoArray) {

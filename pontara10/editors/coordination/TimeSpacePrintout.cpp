@@ -14,7 +14,8 @@ constexpr int kHeader = TimeSpaceLayout::kHeaderHeight;
 
 } // namespace
 
-TimeSpacePrintout::TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInfo& settings, const QPaintDevice& screen) : rows(shown) {
+TimeSpacePrintout::TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInfo& settings, const QPaintDevice& screen)
+    : rows(shown) {
     printer.mPrintInfo.Assign(settings);
     printer.SetPrintLayout(screen);
     printer.variables = HeaderVariablesOf(rows.net);
@@ -61,9 +62,9 @@ std::string DiagramDescription(const TCNetwork& net) {
     const bool maximum = net.TSPercent == tsMax;
     const std::string percentile = ", " + std::to_string(10 + 20 * net.TSPercent) + "th Percentile";
     if (!options.Has(ShowBand)) return "Traffic Flow Diagram" + (maximum ? "" : percentile + " Flow and Green Times");
-    const char* bands = !options.HasAny({ShowUp, ShowDown})             ? "Link-Link Bandwidths"
+    const char* bands = !options.HasAny({ShowUp, ShowDown})            ? "Link-Link Bandwidths"
                         : options.HasAny({showLinksUp, showLinksDown}) ? "Arterial and Link-Link Bandwidths"
-                                                                        : "Arterial Bandwidths";
+                                                                       : "Arterial Bandwidths";
     return bands + (maximum ? ", Maximum Green Times" : percentile + " Green Times");
 }
 

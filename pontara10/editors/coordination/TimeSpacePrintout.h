@@ -4,8 +4,8 @@
 
 class IMainWindow;
 
-// A time-space diagram on the pages of the chosen printer. Pages overlap, so that no row is only seen cut. It has rows of its own:
-// fitting them to the pages changes nothing on the screen.
+// A time-space diagram on the pages of the chosen printer. Pages overlap, so that no row is only seen cut. It has rows of its
+// own: fitting them to the pages changes nothing on the screen.
 class TimeSpacePrintout {
 public:
     TimeSpacePrintout(const TimeSpaceRows& shown, const TPrintInfo& settings, const QPaintDevice& screen);

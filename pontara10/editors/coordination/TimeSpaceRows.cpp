@@ -43,7 +43,8 @@ void TimeSpaceRows::AddNamedArterial() {
         const TCNode* node = net.NetNode(id);
         if (!node || !node->IsIntersection() || !net.NodeInZone(id, subject.LocalZne)) continue;
         for (const int d : {4, 7, 8, 9})
-            if (node->GetAdjacentNodeId(d) > 0 && StreetNameMatches(node->GetApproachName(d), subject.LocalArt)) return AddChain(id, d);
+            if (node->GetAdjacentNodeId(d) > 0 && StreetNameMatches(node->GetApproachName(d), subject.LocalArt))
+                return AddChain(id, d);
     }
 }
 
@@ -91,7 +92,8 @@ void TimeSpaceRows::AddDiagramRow(const TCNode& node, Side up, Side down, Group 
         row.mRowY = row.mUpLinkPixels + kTopMargin;
     } else {
         const TTSRowInfo& above = mTSRowInfoArray.back();
-        row.mRowY = above.mRowY + kBandHeight + above.mDownLinkPixels + (group == Group::New ? row.mUpLinkPixels + kBetweenGroups : 0);
+        row.mRowY =
+            above.mRowY + kBandHeight + above.mDownLinkPixels + (group == Group::New ? row.mUpLinkPixels + kBetweenGroups : 0);
     }
     mTSRowInfoArray.push_back(row);
 }
@@ -211,7 +213,8 @@ int FindSplitPhase(const TSSignal& signal, const TTSRowInfo& row, int time) {
     IndexedArray<int, 0, 4> ending{}, starting{}; // by ring
     for (int id = 1; id <= kMaxPhaseId; ++id)
         if (const TSPhase* phase = plan.GetPhaseObject(id); phase && plan.mTimePlanRings[id] > 0) {
-            if (Distance(time, phase->GetExtendedSplitFinishTime(), plan.mTimePlanCycle) <= kNear) ending[plan.mTimePlanRings[id]] = id;
+            if (Distance(time, phase->GetExtendedSplitFinishTime(), plan.mTimePlanCycle) <= kNear)
+                ending[plan.mTimePlanRings[id]] = id;
             if (Distance(time, phase->mPhaseOffset, plan.mTimePlanCycle) <= kNear) starting[plan.mTimePlanRings[id]] = id;
         }
     int chosen = 0;

@@ -25,7 +25,7 @@ struct TTSRowInfo {
     int mRowNodeId = 0;
     int mUpApproachId = 0, mDownApproachId = 0; // 0 for none
     int mRowY = 0;
-    int mUpLinkPixels = 0, mDownLinkPixels = 0; // 0: not drawn
+    int mUpLinkPixels = 0, mDownLinkPixels = 0;         // 0: not drawn
     IndexedArray<int, 1, 6> mUpDelays{}, mDownDelays{}; // seconds, by movement
     double mIntDelay = 0;                               // 9999 for none
 };

@@ -60,7 +60,8 @@ TimeSpaceView::Target TimeSpaceView::TargetAt(QPoint point, bool swapMode) const
     const TTSRowInfo& row = rows.mTSRowInfoArray[*index];
     TSSignal* signal = rows.SignalOf(row);
     if (!signal) return {};
-    if (const int phase = swapMode ? FindSwapPhase(*signal, row, TimeAt(point)) : 0; phase > 0) return {Target::Swap, signal, phase};
+    if (const int phase = swapMode ? FindSwapPhase(*signal, row, TimeAt(point)) : 0; phase > 0)
+        return {Target::Swap, signal, phase};
     if (const int phase = rows.net.TSPercent == tsMax ? FindSplitPhase(*signal, row, TimeAt(point)) : 0; phase > 0)
         return {Target::Split, signal, phase};
     return {signal->SPlan()->TimePlanControlTypeIsActuated() ? Target::Nothing : Target::Offset, signal};
@@ -75,7 +76,8 @@ std::optional<NamePick> TimeSpaceView::PickAt(QPoint point) const {
         const TTSRowInfo& row = rows.mTSRowInfoArray[i];
         const int below = DiagramY(point) - (row.mRowY + TimeSpaceRows::kBandHeight / 2);
         if (std::abs(below) <= kNodeReach) return NamePick{i, NamePick::Node};
-        if (!link && below >= -row.mUpLinkPixels && below <= row.mDownLinkPixels) link = {i, below < 0 ? NamePick::UpLink : NamePick::DownLink};
+        if (!link && below >= -row.mUpLinkPixels && below <= row.mDownLinkPixels)
+            link = {i, below < 0 ? NamePick::UpLink : NamePick::DownLink};
     }
     return link;
 }
@@ -119,7 +121,8 @@ void TimeSpaceView::PressDiagram(QPoint point, bool swapMode) {
     if (target.action == Target::Swap) SwapLeadLag(plan, target.phase);
     if (target.action == Target::Offset) drag.BeginOffset(plan, TimeAt(point));
     if (target.action == Target::Split)
-        drag.BeginSplit(plan, target.phase, plan.GetPhaseObject(target.phase)->GetExtendedSplitFinishTime(), PlanDrag::Axis::CycleClock);
+        drag.BeginSplit(plan, target.phase, plan.GetPhaseObject(target.phase)->GetExtendedSplitFinishTime(),
+                        PlanDrag::Axis::CycleClock);
 }
 
 // Green bands follow at once. Vehicles and delays need the recalculation that ends the drag.
@@ -160,6 +163,8 @@ void TimeSpaceView::mouseReleaseEvent(QMouseEvent* event) {
         if (!pick || pick->row >= rows.mTSRowInfoArray.size()) return;
         update();
         const TTSRowInfo& row = rows.mTSRowInfoArray[pick->row];
-        OnPicked(row.mRowNodeId, pick->part == NamePick::Node ? 0 : pick->part == NamePick::UpLink ? row.mUpApproachId : row.mDownApproachId);
+        OnPicked(row.mRowNodeId, pick->part == NamePick::Node     ? 0
+                                 : pick->part == NamePick::UpLink ? row.mUpApproachId
+                                                                  : row.mDownApproachId);
     });
 }

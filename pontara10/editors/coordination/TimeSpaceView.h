@@ -6,8 +6,8 @@
 class IMainWindow;
 
 // The picture of a time-space diagram with its panels, and what the mouse does in it: on a signal's band it drags the offset or
-// the end of a split, or with Ctrl swaps a leading and a lagging phase; elsewhere it scrolls; in the name panel it picks a node or
-// link. The rows must outlive it.
+// the end of a split, or with Ctrl swaps a leading and a lagging phase; elsewhere it scrolls; in the name panel it picks a node
+// or link. The rows must outlive it.
 class TimeSpaceView : public QWidget {
 public:
     TimeSpaceView(IMainWindow& mainWindow, const TimeSpaceRows& shown);
