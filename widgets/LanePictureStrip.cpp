@@ -58,6 +58,11 @@ void DrawArrows(QPainter& painter, const LaneSymbol& place, unsigned arrows, uns
     if (toLeft && !toRight && !(all & Through)) shaft = to - 2 + grid;
     if (toRight && !toLeft && !(all & Through)) shaft = from + 2 - grid;
 
+    // One that also goes straight on stands aside, and its turn branches off well below the head.
+    const bool branches = (all & Through) && (toLeft || toRight);
+    if (branches && toLeft != toRight) shaft = toLeft ? to - 3 : from + 3;
+    const double turnHeight = branches && !(all & (SharpLeft | SharpRight)) ? 9 : 6;
+
     QPainterPath lines, heads;
     const auto turn = [&](double tip, double height, double direction) {
         lines.moveTo(shaft, 16);
@@ -71,8 +76,8 @@ void DrawArrows(QPainter& painter, const LaneSymbol& place, unsigned arrows, uns
         lines.lineTo(shaft, 3);
         Head(heads, {shaft, 0}, 0, -1, head);
     }
-    if (arrows & Left) turn(from, 6 + grid, -1);
-    if (arrows & Right) turn(to, 6 + grid, 1);
+    if (arrows & Left) turn(from, turnHeight + grid, -1);
+    if (arrows & Right) turn(to, turnHeight + grid, 1);
     if (arrows & SharpLeft) turn(from, 12 + grid, -1);
     if (arrows & SharpRight) turn(to, 12 + grid, 1);
     if (arrows & UTurn) {

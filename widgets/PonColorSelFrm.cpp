@@ -1,5 +1,6 @@
 #include "PonColorSelFrm.h"
 #include "Arithmetic.h"
+#include "ColourSwatch.h"
 #include "KeyCodes.h"
 #include "QPainterDevice.h"
 #include <array>
@@ -92,6 +93,13 @@ void TColorSel::Preselect(Colour colour) {
                 nRow = row;
                 nCOl = col;
             }
+}
+
+int TColorSel::Show(ColourSwatch& shape, TGridOrdering ordering) {
+    Colour colour = shape.Value();
+    if (!Show2(colour, ordering, shape.mapToGlobal(QPoint(shape.width(), 0)))) return Rejected;
+    shape.SetValue(colour);
+    return Accepted;
 }
 
 bool TColorSel::Show2(Colour& colour, TGridOrdering ordering, const QPoint& at) {

@@ -2,6 +2,8 @@
 #include "PaintDevice.h"
 #include <QDialog>
 
+class ColourSwatch;
+
 enum TGridOrdering { go8x2, go8x6, go13x24, go25x48 };
 
 // A small grid of colours that opens beside what is to be coloured and closes with the choice.
@@ -10,6 +12,7 @@ public:
     explicit TColorSel(QWidget* parent = nullptr);
 
     void SetGridOrdering(TGridOrdering ordering);
+    int Show(ColourSwatch& shape, TGridOrdering ordering); // beside the swatch, which takes the choice; Accepted or Rejected
     // Places the grid's top left corner at a point of the screen. False leaves the colour as it is.
     bool Show2(Colour& colour, TGridOrdering ordering, const QPoint& at);
 

@@ -2,18 +2,24 @@
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QStyledItemDelegate>
 #include <QStyleOption>
 
+void PaintCursorFrame(QPainter& canvas, const QRect& cell, const QPalette& palette) {
+    canvas.setPen(QPen(palette.color(QPalette::Highlight), 2, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+    canvas.setBrush(Qt::NoBrush);
+    canvas.drawRect(cell.adjusted(1, 1, -1, -1));
+}
+
 namespace {
 
 void PaintFrame(QWidget& control) {
     QPainter canvas(&control);
-    canvas.setPen(control.parentWidget()->palette().color(QPalette::Highlight));
-    canvas.drawRect(control.rect().adjusted(0, 0, -1, -1));
+    PaintCursorFrame(canvas, control.rect(), control.parentWidget()->palette());
 }
 
 // A character that the sheet's owner takes as a command, such as "L" for a shared left lane.
@@ -176,13 +182,19 @@ void TInplaceCombo::SetChoices(const QStringList& choices) {
     const QSignalBlocker quiet(this);
     clear();
     addItems(choices);
+    view()->keyboardSearch({}); // forgets what was typed into the former cell
 }
 
 int TInplaceCombo::ArrowWidth() const {
-    return style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this);
+    return fontMetrics().height() * 3 / 4;
 }
 
 void TInplaceCombo::showPopup() {
+    constexpr int kMargins = 12;
+    int widest = 0; // the list is wider than its column only where a choice needs it
+    for (int index = 0; index < count() && !ownerDrawn; ++index)
+        widest = std::max(widest, fontMetrics().horizontalAdvance(itemText(index)));
+    view()->setMinimumWidth(widest + kMargins);
     listWasOpen = true;
     QComboBox::showPopup();
 }
@@ -205,11 +217,13 @@ void TInplaceCombo::paintEvent(QPaintEvent*) {
         if (currentIndex() >= 0) DrawItem(canvas, currentIndex(), field.adjusted(1, 1, 0, -1), false);
     } else {
         canvas.setPen(palette().color(QPalette::Text));
-        canvas.drawText(field.adjusted(3, 0, -2, 0), Qt::AlignRight | Qt::AlignVCenter, currentText());
+        const QRect inner = field.adjusted(3, 0, -1, 0);
+        const bool fits = fontMetrics().horizontalAdvance(currentText()) <= inner.width();
+        canvas.drawText(inner, (fits ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter, currentText());
     }
     QStyleOption option;
     option.initFrom(this);
-    option.rect = arrow.adjusted(4, 0, -4, 0);
+    option.rect = arrow.adjusted(1, 0, -3, 0);
     style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &canvas, this);
     canvas.end();
     PaintFrame(*this);

@@ -62,3 +62,6 @@ private:
     bool ownerDrawn;
     bool listWasOpen = false;
 };
+
+// Around the cell in which the user is, with or without a control.
+void PaintCursorFrame(QPainter& canvas, const QRect& cell, const QPalette& palette);

@@ -3,8 +3,10 @@
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"
 #include "StoredText.h"
+#include <QHelpEvent>
 #include <QScreen>
 #include <QStyle>
+#include <QToolTip>
 
 namespace {
 
@@ -138,6 +140,47 @@ void TPropSheet::SettingUp(bool begin) {
     InvalidateAll();
 }
 
+// ---- widths ----
+
+int TPropSheet::WidthOfTexts(int col) const {
+    constexpr int kMargins = 8;
+    constexpr std::size_t kAlwaysFits = 4; // characters
+    const auto width = [&](const std::string& text) {
+        return text.size() <= kAlwaysFits ? 0 : fontMetrics().horizontalAdvance(ShownText(text)) + kMargins;
+    };
+    int widest = width(col == 0 ? GetCells(0, 0) : ColInfo(col).mColLabel);
+    for (int row = 1; row < RowCount(); ++row) {
+        const TRowInfo& info = RowInfo(row);
+        if (col == 0)
+            widest = std::max(widest, width(info.RowLabel) + (info.picNumb != -1 ? FPicHeight : 0));
+        else if (info.RowType != riLongString && info.RowType != riMemo && info.RowType != riColor)
+            widest = std::max(widest, width(GetCells(col, row)));
+    }
+    return widest;
+}
+
+void TPropSheet::FitColumns() {
+    constexpr int kWidest = 220, kMargins = 10;
+    const int labels = MulDiv(165, logicalDpiX(), 96);
+    std::vector<int> widths(ColCount());
+    for (int col = 0; col < ColCount(); ++col)
+        widths[col] =
+            col == 0 ? std::max(labels, WidthOfTexts(0)) : std::max(DefaultColWidth(), std::min(WidthOfTexts(col), kWidest));
+
+    // The columns of an approach share the room that its street's name needs.
+    for (int first = 1, end = 1; first < ColCount(); first = end) {
+        int together = 0, needed = 0;
+        while (end < ColCount() && GetColApproachId(end) == GetColApproachId(first)) together += widths[end++];
+        for (int row = 1; row < RowCount(); ++row)
+            if (RowInfo(row).RowType == riLongString)
+                needed = std::max(needed, fontMetrics().horizontalAdvance(ShownText(GetCells(first, row))) + kMargins);
+        const int lacking = std::min(needed, kWidest) - together, count = end - first;
+        for (int col = first; col < end && lacking > 0; ++col) widths[col] += (lacking + count - 1) / count;
+    }
+    for (int col = 0; col < ColCount(); ++col) SetColWidths(col, widths[col]);
+    UpdateApproachCellSizes();
+}
+
 // ---- texts that span an approach ----
 
 void TPropSheet::UpdateApproachCellSizes() {
@@ -193,6 +236,20 @@ void TPropSheet::SetPicHeight(int height) {
 
 bool TPropSheet::HasFocus() const {
     return FHasFocus && (ownerWnd ? ownerWnd : this)->isActiveWindow();
+}
+
+void TPropSheet::SetHasFocus(bool may) {
+    if (std::exchange(FHasFocus, may) == may) return;
+    PlaceInput();
+    InvalidateAll();
+}
+
+bool TPropSheet::viewportEvent(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return TStringGrid2::viewportEvent(event);
+    const auto& help = static_cast<const QHelpEvent&>(*event);
+    const TGridCoord cell = MouseCoord(help.x(), help.y());
+    QToolTip::showText(help.globalPos(), cell.X == 0 && cell.Y > 0 ? ShownText(RowInfo(cell.Y).RowTip) : QString(), this);
+    return true;
 }
 
 void TPropSheet::DisplayTip() {

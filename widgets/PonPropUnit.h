@@ -89,6 +89,7 @@ public:
     bool IsSettingUp() const { return nSetup > 0; }
     int SetUpLevel() const { return nSetup; }
     void SetSetUpLevel(int level) { nSetup = level; }
+    void FitColumns();              // after a refill: no column is narrower than the default or than its texts, within reason
     void UpdateApproachCellSizes(); // after columns or widths have changed
 
     // ---- editing ----
@@ -108,8 +109,8 @@ public:
     int ExternalHeight() const; // shows all rows without scrolling
     int ExternalWidth(int height) const;
     void SetPicHeight(int height);
-    bool HasFocus() const; // may take the focus, and its window is the active one
-    void SetHasFocus(bool may) { FHasFocus = may; }
+    bool HasFocus() const;      // may take the focus, and its window is the active one
+    void SetHasFocus(bool may); // of two grids side by side only one shows where the cursor is
 
     Colour CalcedCol = 0xFF0000, OveriddenCol = 0x0000FF; // blue and red
     Colour RowZeroCol = 13218688, EvenRowCol = 15062449;
@@ -145,6 +146,7 @@ protected:
     void ExitGrid() override;
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    bool viewportEvent(QEvent* event) override; // a row's tip at its label
     void wheelEvent(QWheelEvent* event) override;
 
 private:
@@ -180,6 +182,7 @@ private:
     bool SelectByHeader(TGridCoord cell);
     void MoveWithinRow(uint16_t key, Shift shift);
 
+    int WidthOfTexts(int col) const;
     void PaintHeader(QPainter& canvas, int col, const QRect& place);
     void PaintLabel(QPainter& canvas, int row, const QRect& place);
     void PaintData(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state);

@@ -157,15 +157,10 @@ void TPropSheet::PlaceInput() {
     if (!control) return;
     const bool longString = RowInfo(inpRow).RowType == riLongString;
     QRect place = longString ? LongStringCellRect(inpCol, inpRow) : CellRect(inpCol, inpRow);
-    if (place.isEmpty()) return control->hide();
+    if (place.isEmpty() || !FHasFocus) return control->hide();
     if (control == FInplaceMemo) {
         place.setSize({place.width() * 2, place.height() * 3});
         place.moveLeft(std::max(0, std::min(place.left(), viewport()->width() - place.width())));
-    } else if (control != FInplaceEdit) {
-        // The arrow stands beside the cell, so that the choice keeps its place; at the sheet's edge the choice makes room.
-        const int arrow = static_cast<TInplaceCombo*>(control)->ArrowWidth();
-        place.adjust(-1, -1, 1 + arrow, 1);
-        place.translate(std::min(0, viewport()->width() - 1 - place.right()), 0);
     }
     control->setFont(font());
     control->setGeometry(place);

@@ -1,5 +1,6 @@
 #include "CellText.h"
 #include "PonGrapHelpUnit.h"
+#include "PonPropInputs.h"
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
@@ -71,7 +72,7 @@ QColor TPropSheet::SelectionColour() const {
 }
 
 void TPropSheet::GetSelectedLook(TCellLook& look) const {
-    look.back = SelectionColour();
+    if (FHasFocus) look.back = SelectionColour();
 }
 
 void TPropSheet::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
@@ -82,12 +83,14 @@ void TPropSheet::PaintCell(QPainter& canvas, int col, int row, const QRect& plac
     else
         PaintData(canvas, col, row, place, state);
     PaintEdges(canvas, col, row, place);
+    if (FHasFocus && IsData(col, row) && col == Col() && row == Row() && mInputMode == imNone)
+        PaintCursorFrame(canvas, place, palette());
 }
 
 void TPropSheet::PaintHeader(QPainter& canvas, int col, const QRect& place) {
     if (col == 0) return DrawCellText(canvas, place, Qt::AlignCenter, GetCells(0, 0));
     const TColInfo& info = ColInfo(col);
-    DrawCellText(canvas, place.adjusted(0, FPicHeight + kInset, 0, 0), Qt::AlignHCenter, info.mColLabel);
+    DrawCellText(canvas, place.adjusted(0, FPicHeight, 0, 0), Qt::AlignCenter, info.mColLabel);
     if (OnCopyPic && FPicHeight > 0)
         OnCopyPic(QRect(place.left(), place.top(), place.width(), FPicHeight), canvas, info.mColPictureId);
 }
@@ -127,7 +130,7 @@ void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& plac
     switch (type) {
     case riComboEx:
         if (OnDrawCell) OnDrawCell(canvas, col, row, getCellLong(col, row), place, false);
-        if (state.Has(gdSelected)) {
+        if (state.Has(gdSelected) && FHasFocus) {
             canvas.setCompositionMode(QPainter::CompositionMode_Multiply); // the picture's white takes the colour
             canvas.fillRect(place, SelectionColour());
             canvas.setCompositionMode(QPainter::CompositionMode_SourceOver);

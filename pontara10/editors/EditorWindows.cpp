@@ -1,8 +1,12 @@
 #include "EditorWindows.h"
+#include "PonDetectFrm.h"
 #include "PonNodeEditFrm.h"
+#include "PonOverlapFrm.h"
 #include "PonPhaseWindFrm.h"
 #include "PonPropLaneFrm.h"
+#include "PonSimulateFrm.h"
 #include "PonTimingFrm.h"
+#include "PonVirtualControllerFrm.h"
 #include "PonVolumeFrm.h"
 
 void RegisterEditorWindows() {
@@ -11,4 +15,8 @@ void RegisterEditorWindows() {
     RegisterChildWindow<TTimingWnd>(cwTiming);
     RegisterChildWindow<TPhaseWnd>(cwPhase);
     RegisterChildWindow<TNodeEditWnd>(cwNodeEdit);
+    RegisterChildWindow<TSimulateWnd>(cwSimulate);
+    RegisterChildWindow<TDetectorWnd>(cwDetector);
+    RegisterChildWindow<TmVirtControllerForm>(cwVirtualController);
+    RegisterChildWindow<TOverlapWnd>(cwOverlaps);
 }

@@ -7,7 +7,7 @@
 NodeSheet::NodeSheet(IMainWindow& main, std::string className, const std::string& title)
     : TPropForm(main, std::move(className), title) {
     mPropSheet->SetDefaultColWidth(
-        std::max(MulDiv(96, logicalDpiX(), 96), fontMetrics().horizontalAdvance("Semi Act-Uncrd") + 24));
+        std::max(MulDiv(96, logicalDpiX(), 96), fontMetrics().horizontalAdvance("Semi Act-Uncrd") + 22));
     mPropSheet->OnCopyPic = nullptr;
     UseNodeColours();
 }

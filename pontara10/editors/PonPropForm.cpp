@@ -9,6 +9,7 @@
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
 #include "QPainterDevice.h"
+#include "SheetGrid.h"
 #include <QGridLayout>
 #include <QListWidget>
 
@@ -185,8 +186,7 @@ void TPropForm::SetupColumns(eChildWindow propType) {
 }
 
 void TPropForm::SetColumns(const std::vector<TColInfo>& columns) {
-    for (std::size_t i = 0; i < columns.size(); ++i) mPropSheet->SetColInfo(columns[i], static_cast<int>(i) + 1);
-    mPropSheet->SetColCount(static_cast<int>(columns.size()) + 1);
+    ::SetColumns(*mPropSheet, columns);
 }
 
 SheetCell TPropForm::CellOf(int col) const {
@@ -213,23 +213,15 @@ const SheetRow* TPropForm::RowAt(int row) const {
 }
 
 void TPropForm::SetupRows() {
-    constexpr int kMargin = 8;
     const int formerRow = mPropSheet->Row();
     const std::string selected = RowAt(formerRow) ? RowAt(formerRow)->label : std::string();
     mRows = Rows();
-    mPropSheet->SetRowCount(static_cast<int>(mRows.size()) + 1);
-    int width = MulDiv(165, logicalDpiX(), 96);
-    for (int row = 1; row < mPropSheet->RowCount(); ++row) {
-        TRowInfo info = RowAt(row)->Info(mPropFormNetwork->mIsMetric);
-        if (info.RowType == riComboEx)
-            for (int col = 0; col < mPropSheet->ColCount(); ++col)
-                info.ComboEXChoices.push_back(col > 0 ? CountLanesAndSharing(SharesOf(col)) : 1);
-        // The labels are read all day: none is cut, whatever the font.
-        width = std::max(width, fontMetrics().horizontalAdvance(QString::fromStdString(info.RowLabel)) + kMargin);
-        mPropSheet->SetRowInfo(std::move(info), row);
+    SetRows(*mPropSheet, mRows, mPropFormNetwork->mIsMetric);
+    if (TRowInfo lanes = mPropSheet->RowInfo(1); lanes.RowType == riComboEx) {
+        for (int col = 0; col < mPropSheet->ColCount(); ++col)
+            lanes.ComboEXChoices.push_back(col > 0 ? CountLanesAndSharing(SharesOf(col)) : 1);
+        mPropSheet->SetRowInfo(std::move(lanes), 1);
     }
-    mPropSheet->SetColWidths(0, width);
-    mPropSheet->UpdateApproachCellSizes();
 
     // Among other rows the cursor stays on its setting.
     if (selected.empty() || (RowAt(formerRow) && RowAt(formerRow)->label == selected) || mPropSheet->Col() < 1) return;
@@ -240,20 +232,6 @@ void TPropForm::SetupRows() {
 void TPropForm::resizeEvent(QResizeEvent* event) {
     TChildForm::resizeEvent(event);
     if (mOwnerSheet) FitToPanel(); // a scroll bar may have come or gone
-}
-
-void TPropForm::FillCells() {
-    for (int col = 1; col < mPropSheet->ColCount(); ++col) {
-        const SheetCell cell = CellOf(col);
-        for (int row = 1; row < mPropSheet->RowCount(); ++row) {
-            const SheetRow& setting = *RowAt(row);
-            const CellValue shown = setting.show && setting.Applies(cell) ? setting.show(cell) : Blank();
-            if (shown.isText)
-                mPropSheet->SetCellString(col, row, shown.text, shown.state);
-            else
-                mPropSheet->SetCellLong(col, row, shown.number, shown.state);
-        }
-    }
 }
 
 bool TPropForm::IsInRange(int col, int row, int value) const {
@@ -285,8 +263,8 @@ void TPropForm::UpdateData() {
             const TSheetSetUp setUp(*mPropSheet);
             SetupColumns(PropFormType());
             SetupRows();
+            FillCells(*mPropSheet, mRows, [this](int col) { return CellOf(col); });
             FitToPanel();
-            FillCells();
             SetActiveCellToCurrent();
         }
         Filled();

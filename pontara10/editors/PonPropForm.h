@@ -80,7 +80,6 @@ private:
     void PasteBlock(const std::function<void()>& paste);
     bool ShowsMovement(eChildWindow propType, TCNode& node, int approach, int movement) const;
     void SetupRows();
-    void FillCells();
     void FillEmbedded();
     void TimingsSetFocus(const TPropForm& focused);
     void FocusNextGrid();

@@ -1,5 +1,6 @@
 #include "LanesAndSharing.h"
 #include "PonApproachIds.h"
+#include "PonNetsetFrm.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
 #include "PonPropForm.h"
@@ -138,6 +139,7 @@ void TPropForm::ListBoxDblClick() {
 
 void TPropForm::ctlDblClick() {
     SaveData();
+    TNetSettings(this, *mPropFormNetwork).Show(Main.DoGetCurFormType());
     mPropSheet->Reselect();
 }
 

@@ -1,9 +1,10 @@
 #include "PonVolumeFrm.h"
 #include "CommonRows.h"
 #include "PonApproachIds.h"
+#include "PonApproachsUnit.h"
 #include "PonNetworkSUnit.h"
-#include "PonNodeUnit.h"
 #include "PonTIAVolumes.h"
+#include "PonVolBalanceFrm.h"
 
 namespace {
 
@@ -110,7 +111,8 @@ SheetRows TVolumeWnd::Rows() const {
          .tip = "Enter link origin-destination volume data.",
          .type = riButton,
          .where = AtLinkFromIntersection,
-         .show = [](Cell c) { return RedIf(c.approach->bLinkWeights, kApproachNames[c.approachId]); }},
+         .show = [](Cell c) { return RedIf(c.approach->bLinkWeights, kApproachNames[c.approachId]); },
+         .store = [this](Cell c, const Entry&) { TVolumeBalance(window(), c.net, *SApproach(*c.node, c.approachId)).Show(); }},
         {.label = "Traffic in shared lane (%)",
          .tip = "Percentage of turning traffic using shared lane",
          .type = riOverride,

@@ -13,7 +13,7 @@ SignalGridSheet::SignalGridSheet(IMainWindow& main, std::string className, const
     : TPropForm(main, std::move(className), title), nodewnd(nodeSheet), splitpic(new SplitPicBox(main, this)) {
     Embed(nodewnd, Place::Left);
     mBody->addWidget(splitpic, 3, 0, 1, 2);
-    mPropSheet->SetDefaultColWidth(std::max(mPropSheet->GetColWidths(1), fontMetrics().horizontalAdvance("custom") + 16));
+    mPropSheet->SetDefaultColWidth(std::max(mPropSheet->GetColWidths(1), fontMetrics().horizontalAdvance("pm+pt") + 18));
 }
 
 std::string SignalGridSheet::SetNodeApproachNetwork(int node, int approach, TSNetwork* network) {

@@ -1,6 +1,6 @@
 #include "PonMapSettingsFrm.h"
+#include "ColourSwatch.h"
 #include "CommonExceptionsUnit.h"
-#include "PonColorSelFrm.h"
 #include "PonNetworkTerrain.h"
 #include "QPainterDevice.h"
 #include "RangeEdit.h"
@@ -43,45 +43,6 @@ QLabel* Heading(const char* text) {
 }
 
 } // namespace
-
-// ---- a colour ----
-
-ColourSwatch::ColourSwatch(QWidget* parent) : QWidget(parent) {
-    setFixedSize(44, 20);
-    setFocusPolicy(Qt::TabFocus);
-    setCursor(Qt::PointingHandCursor);
-    setToolTip("Choose another colour");
-}
-
-void ColourSwatch::SetValue(Colour value) {
-    colour = value;
-    update();
-}
-
-void ColourSwatch::paintEvent(QPaintEvent*) {
-    QPainter painter(this);
-    painter.setPen(hasFocus() ? palette().color(QPalette::Highlight) : palette().color(QPalette::Mid));
-    painter.setBrush(QPainterDevice::ToColor(colour));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
-}
-
-void ColourSwatch::mouseReleaseEvent(QMouseEvent*) {
-    Pick();
-}
-
-void ColourSwatch::keyPressEvent(QKeyEvent* event) {
-    event->key() == Qt::Key_Space ? Pick() : QWidget::keyPressEvent(event);
-}
-
-void ColourSwatch::Pick() {
-    Guarded([this] {
-        TColorSel picker(this);
-        Colour chosen = colour;
-        if (picker.Show2(chosen, go8x6, mapToGlobal(QPoint(0, height())))) SetValue(chosen);
-    });
-}
-
-// ---- the dialog ----
 
 TMapSettings::TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner)
     : SuiteDialog(owner), terrain(terrain), ShowBitmapCheckBox(new QCheckBox("Background Bitmap")),

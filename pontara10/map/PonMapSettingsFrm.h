@@ -34,20 +34,3 @@ private:
     TRangeEdit *txtIntRadius, *txtUnsigIntRadius;
     QLabel* SizeLbl;
 };
-
-// A button that shows a colour and picks another one.
-class ColourSwatch : public QWidget {
-public:
-    explicit ColourSwatch(QWidget* parent = nullptr);
-    Colour Value() const { return colour; }
-    void SetValue(Colour value);
-
-protected:
-    void paintEvent(QPaintEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
-
-private:
-    void Pick();
-    Colour colour = 0;
-};

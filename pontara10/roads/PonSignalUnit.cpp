@@ -59,7 +59,7 @@ void TSignalized::InitVirtualControllerSignalHeads() {
             if (!head) continue;
             const SIM_SignalBoxDirections& serves = head->GetSignalsBoxDirections();
             head->mVirtualControllerHeadId = controller->mVirtualControllerData.AddSignalsHead(
-                {mNodeId, head->SignalsBoxType(), approach, serves[0], serves[1], serves[2]});
+                {mNodeId, head->SignalsBoxType(), approach, serves[0], serves[1], serves[2], head->mToDrawBox});
         }
     });
     const int node = controller->mVirtualControllerNodeId;

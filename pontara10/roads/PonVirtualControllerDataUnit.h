@@ -21,6 +21,7 @@ struct SIM_VirtualControllerHeadRecord {
     SIM_SignalsBoxType mHeadType = EMPTY_BOX_TYPE;
     int32_t mHeadApproachId = 0;
     DirectionEnum mHeadPrimeDirection = LN_NONE, mHeadSecondDirection = LN_NONE, mHeadThirdDirection = LN_NONE;
+    bool mHeadToDraw = false;
     int32_t mHeadChannel1 = 0, mHeadChannel2 = 0; // the user's
     bool SameHead(const SIM_VirtualControllerHeadRecord& other) const;
 };

@@ -4,6 +4,7 @@
 #include "Folders.h"
 #include "FormPosition.h"
 #include "KeyTips.h"
+#include "PonWaitLoaderUnit.h"
 #include "Processes.h"
 #include "RecentFiles.h"
 #include "RecentFilesPage.h"
@@ -203,6 +204,7 @@ void TfrmPontaraMain::closeEvent(QCloseEvent* event) {
         event->ignore();
         return;
     }
+    TWaitLoader::GetInstance().WaitForTask();
     network.ClearAutoSave();
     RemoveProcessTIAFolder();
     timeTracker.DoCloseTimeTracker();

@@ -17,6 +17,7 @@
 #include "ProgramInfo.h"
 #include "Prompts.h"
 #include "ReportCommands.h"
+#include "SheetCommands.h"
 
 void TfrmPontaraMain::On(const char* name, std::function<void()> command) {
     commands.On(name, [this, &info = CommandNamed(name), command = std::move(command)] {
@@ -42,6 +43,7 @@ void TfrmPontaraMain::ConnectCommands() {
     ConnectNetworkCommands();
     ConnectOptimisationCommands(*this);
     ConnectReportCommands(*this);
+    ConnectSheetCommands(*this);
 
     On("dxbMapView", [this] { DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel); });
     On("dxbTimeSpace", [this] { DoOpenPropertyForm(cwTimeSpace, -1, 0, true, fvFullScreen); });

@@ -204,9 +204,11 @@ private:
 
     void SetDetector(const DetectorItem& item) {
         constexpr int kDetector = 10000;
-        if (value < 0) ThrowRangeError("detector");
-        DetectorRecord& detector = group.mLaneGroupDetects[value / kDetector];
-        if (!Store(detector.*item.field, value % kDetector, dirLane)) return;
+        const int below = item.item == itDetectPosition ? 100 : 0; // a detector may reach beyond the stop bar
+        if (value < -below) ThrowRangeError("detector");
+        const int index = (value + below) / kDetector;
+        DetectorRecord& detector = group.mLaneGroupDetects[index];
+        if (!Store(detector.*item.field, value - index * kDetector, dirLane)) return;
         group.DetectTemplate = "";
         if (item.movesDetection) group.AdjustLeadTrailDetectPositions();
     }

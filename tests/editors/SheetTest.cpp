@@ -1,88 +1,12 @@
-#include "NetworkBuilder.h" // before Qt, which takes the word "signals" for itself
-#include <gtest/gtest.h>
-
-#include "FakeMainWindow.h"
-#include "IconStrip.h"
 #include "LanesAndSharing.h"
-#include "PonApproachIds.h"
-#include "PonNetworkSUnit.h"
-#include "PonNodeUnit.h"
 #include "PonPropLaneFrm.h"
 #include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
+#include "SheetFixture.h"
 #include "StreetEdits.h"
-#include <QApplication>
 #include <QListWidget>
-#include <QTest>
 
 namespace {
-
-// The editor around the network: it refreshes the sheet on show and counts how often.
-class EditorHost : public IEditorHost {
-public:
-    bool IsLoaded(const TCNetwork&) const override { return true; }
-    void UpdateUI() override {
-        ++refreshes;
-        if (refresh) refresh();
-    }
-    int refreshes = 0;
-    std::function<void()> refresh;
-};
-
-//             22                    Main Street runs east and west, Oak Avenue north and south; 5 is a bend
-//              |
-//     21 ----- 1 ----- 5 ----- 2 ----- 23
-//              |
-//             24
-class SheetTest : public testing::Test {
-protected:
-    SheetTest() : main(net) {
-        NetTrans trans(net, false);
-        NetworkBuilder town(net);
-        town.Signal(1, 0, 0);
-        town.Bend(5, 500, 0);
-        town.Signal(2, 1000, 0);
-        town.External(21, -800, 0);
-        town.External(22, 0, 900);
-        town.External(23, 1800, 0);
-        town.External(24, 0, -900);
-        town.External(25, 1000, 900);
-        town.Street("Main Street", 35, {21, 1, 5, 2, 23});
-        town.Street("Oak Avenue", 30, {22, 1, 24});
-        town.Street("Elm Street", 25, {25, 2});
-        town.Connect();
-        for (const char* leg : {"EB", "WB"}) town.Leg(1, leg, {1, 120}, {2, 640}, {0, 80, true});
-        for (const char* leg : {"NB", "SB"}) town.Leg(1, leg, {0, 60, true}, {1, 210}, {0, 90, true});
-        town.Bays(1, "EB", 150, 0);
-        trans.end();
-        main.drawIcon = [](const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) {
-            DrawStripIcon(canvas, place, icon, centre, mode);
-        };
-    }
-    template <typename Form> std::unique_ptr<Form> Open(int node, int approach = 0) {
-        main.node = node;
-        main.approach = approach;
-        auto form = std::make_unique<Form>(main);
-        main.panel.show();
-        form->show();
-        main.panel.activateWindow();
-        form->FormPrepare(main);
-        host.refresh = [shown = form.get()] { shown->UpdateUI(); };
-        QApplication::processEvents();
-        return form;
-    }
-    static int Column(TPropSheet& sheet, const char* label) {
-        for (int col = 1; col < sheet.ColCount(); ++col)
-            if (MovementName(sheet.GetColApproachId(col), sheet.GetColDirection(col)) == label) return col;
-        return 0;
-    }
-    void Press(Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); }
-    void Type(const char* text) { QTest::keyClicks(QApplication::focusWidget(), text); }
-
-    EditorHost host;
-    TSNetwork net{host};
-    FakeMainWindow main;
-};
 
 TEST(LanesAndSharing, EveryChoiceHasItsPlace) {
     const ShareDirections both{LN_RIGHT_TURN, LN_LEFT_TURN};

@@ -37,13 +37,13 @@ public:
     void DoGotoArt(const std::string&, const std::string&) override {}
     void DoToggleInt(int) override {}
     void DoSelectInts(const LineInfo&, bool) override {}
-    void DoCopyIntList(TIntegerValuesList& to) const override { to.Clear(); }
+    void DoCopyIntList(TIntegerValuesList& to) const override { to = selected; }
 
     void DoSetStatus(const std::string& text, int32_t) override { status = text; }
     void DoClearStatus() override { status.clear(); }
     void DoShowCoords(const PointInfo&) override {}
     void DoClearCoords() override {}
-    void DoShowcapMin(bool, bool, bool) override {}
+    void DoShowcapMin(bool capacity, bool minimum, bool conflict) override { warnings = {capacity, minimum, conflict}; }
 
     void DoCopyPic(const QRect& place, QPainter& canvas, int icon, bool centre, QPainter::CompositionMode mode) override {
         if (drawIcon) drawIcon(place, canvas, icon, centre, mode);
@@ -70,6 +70,8 @@ public:
     std::vector<Opened> opened;
     eChildWindow current = cwMap;
     int node = 0, approach = 0;
+    TIntegerValuesList selected;
+    std::array<bool, 3> warnings{}; // capacity, minimum, conflict
     TGridCell cell;
     std::string status;
     std::function<void(const QRect&, QPainter&, int, bool, QPainter::CompositionMode)> drawIcon;

@@ -1,0 +1,51 @@
+// A split that is typed into the timing sheet of one among 2,000 signals is answered in sheet and map within 60 ms.
+#include "EditorWindows.h"
+#include "NetworkGenerator.h"
+#include "PonMainFrm.h"
+#include "PonMapFrm.h"
+#include "PonTimingFrm.h"
+#include <benchmark/benchmark.h>
+#include <QApplication>
+#include <QTemporaryDir>
+
+namespace {
+
+constexpr int kEastbound = 4, kSignalInTheMiddle = 1117, kTotalSplitRow = 14;
+
+void EditSplit(benchmark::State& state, TFormView view) {
+    static const QTemporaryDir home;
+    for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"}) qputenv(variable, home.path().toUtf8());
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    int count = 0;
+    const QApplication application(count, nullptr);
+    RegisterChildWindow<TMapWnd>(cwMap);
+    RegisterEditorWindows();
+    TfrmPontaraMain window;
+    window.Start();
+    window.resize(1600, 1000);
+    TSNetwork& net = *window.FLoadedNetwork;
+    NetTrans trans(net, false);
+    MakeGridNetwork(net, 40, 50);
+    net.mMapDiagramType = ttDelay;
+    net.mMapNodeInfoType = giLOS;
+    net.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+    trans.end();
+    dynamic_cast<IMapWindow&>(*window.ChildForm(cwMap)).ZoomToInt(kSignalInTheMiddle);
+    window.DoOpenPropertyForm(cwMap, kSignalInTheMiddle, kEastbound, true, fvSidePanel);
+    window.DoOpenPropertyForm(cwTiming, kSignalInTheMiddle, kEastbound, true, view);
+    TPropSheet& sheet = dynamic_cast<TTimingWnd&>(*window.GetCurrentChildForm()).GetPropSheet();
+    QApplication::processEvents();
+
+    int split = 300;
+    for (auto _ : state) {
+        split = split == 300 ? 340 : 300;
+        sheet.OnPostChange(2, kTotalSplitRow, split, {});
+        QApplication::processEvents(); // paints
+        if (sheet.GetCells(2, kTotalSplitRow) != std::to_string(split / 10) + ".0")
+            state.SkipWithError("the split was not taken");
+    }
+}
+BENCHMARK_CAPTURE(EditSplit, BesideTheMap, fvSidePanel)->Unit(benchmark::kMillisecond)->Iterations(20)->MeasureProcessCPUTime();
+BENCHMARK_CAPTURE(EditSplit, FullScreen, fvFullScreen)->Unit(benchmark::kMillisecond)->Iterations(20)->MeasureProcessCPUTime();
+
+} // namespace
