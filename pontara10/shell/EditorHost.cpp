@@ -59,6 +59,10 @@ int EditorHost::CurrentApproach() const {
     return main.DoGetCurrentD();
 }
 
+void EditorHost::FreeViews() {
+    TMVVMController::GetInstance().FreeViews();
+}
+
 void EditorHost::UpdateUI() {
     main.DoUpdateUI();
 }

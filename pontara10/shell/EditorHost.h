@@ -21,6 +21,7 @@ public:
     int CurrentNode() const override;
     int CurrentApproach() const override;
     void UpdateUI() override;
+    void FreeViews() override;
     void FileOpened(const std::filesystem::path& file, bool readOnly) override;
 
     // The drawn network is the map's.

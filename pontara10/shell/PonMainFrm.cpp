@@ -54,6 +54,11 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     tmrConcurrentUserCheck.start(1000);
     connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
             [this] { Guarded([this] { AppIdle(); }); });
+    MVVMOverlayController.RegisterModels(
+        {{.ModelID = mdlNetwork, .GetSingletonObject = [this]() -> TModelBase& { return network; }}});
+    MVVMOverlayController.SetUpdateUICallback([this] { DoUpdateUI(); });
+    MVVMOverlayController.OnViewDocked = [this] { PlaceOverlayView(); };
+    MVVMOverlayController.AddToUpdateUIChanges(mdlATMSIntegration); // new exchange files are looked for once after the start
     SetAfterException([this] { AfterException(); });
     DoCheckViewportMenuStatus();
     UpdateRibbonState();
@@ -61,6 +66,9 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
 
 TfrmPontaraMain::~TfrmPontaraMain() {
     SetAfterException({});
+    MVVMOverlayController.FreeViews();
+    MVVMOverlayController.SetUpdateUICallback({});
+    MVVMOverlayController.OnViewDocked = nullptr;
     // The working windows speak to the main window until their end, so they end before its fields do. View ports draw with
     // the map and go first.
     for (const auto& [number, view] : FViewPorts) delete view.data();

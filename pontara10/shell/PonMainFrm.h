@@ -4,6 +4,7 @@
 #include "EditorHost.h"
 #include "EditorServices.h"
 #include "HCMSheets.h"
+#include "MVVMControllerUnit.h"
 #include "PonMainWindow.h"
 #include "PonOptDM.h"
 #include "PonTimeTrackerFrm.h"
@@ -56,8 +57,7 @@ public:
     void DoFrameSaveData() override;
     void DoHideChildWindows();
     bool DoDisplayUTurn(int approach) const;
-    void SetOverlayView(QWidget* view, bool ownWidth); // a view of the panel's right side, over the map; null for none
-    void PlaceOverlayView();
+    void PlaceOverlayView(); // the view at the panel's right side, over the map
 
     // Selection
     int DoGetCurrentI() const override { return FFrameNodeId; }
@@ -150,6 +150,7 @@ private:
     // Working windows
     TChildForm* CreateChildWindow(eChildWindow kind);
     void ShowInFront(eChildWindow kind);
+    TViewFormBase* FocusedOverlayView() const;
     bool ShowOverlaySheet(const struct ChildRequest& request, eChildWindow formerUserKind);
     void ShowOtherKind(const ChildRequest& request);
     void ShowSameKind(const ChildRequest& request);
@@ -197,8 +198,7 @@ private:
     TRecentDocumentsController FRecentDocumentsController;
     QFrame* pnlNodeIntersection = nullptr;
     QLabel *pnlNode = nullptr, *pnlIntersection = nullptr;
-    QPointer<QWidget> overlayView;
-    bool overlayOwnWidth = false;
+    TMVVMController& MVVMOverlayController = TMVVMController::GetInstance();
 
     std::array<TChildForm*, cwVolBalance + 1> FChildForms{}; // the panel owns them
     eChildWindow FCurrentFormType = cwNone;

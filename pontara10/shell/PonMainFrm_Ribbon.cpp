@@ -1,6 +1,7 @@
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
 #include "StoredText.h"
+#include "viewBase.h"
 #include <QApplication>
 #include <QKeyEvent>
 
@@ -160,7 +161,7 @@ void TfrmPontaraMain::FormKeyDown(uint16_t& key, Shift shift) {
     }
     if (key == Key::None) return;
 
-    if (overlayView && overlayView->isAncestorOf(QApplication::focusWidget())) return; // it has the key already
+    if (FocusedOverlayView()) return MVVMOverlayController.DoFormKeyDownAtPosition(vpRight, key, shift);
     if (!FChildFormIsFullScreen)
         if (IMapWindow* map = Map()) map->SideFormKeyDown(key, shift);
     if (TChildForm* form = GetCurrentChildForm()) form->FormKeyDown(key, shift);
@@ -172,6 +173,6 @@ void TfrmPontaraMain::FormKeyUp(uint16_t& key, Shift shift) {
 
 void TfrmPontaraMain::FormKeyPress(char& character) {
     if (character == '\r' || character == '\n') return; // no text: the focused control has the key itself
-    if (overlayView && overlayView->isAncestorOf(QApplication::focusWidget())) return;
+    if (TViewFormBase* view = FocusedOverlayView()) return view->FormKeyPress(character);
     if (TChildForm* form = GetCurrentChildForm()) form->FormKeyPress(character);
 }

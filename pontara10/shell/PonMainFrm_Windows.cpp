@@ -3,6 +3,8 @@
 #include "PlaceholderForm.h"
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
+#include "viewBase.h"
+#include <QApplication>
 #include <QScopeGuard>
 
 namespace {
@@ -171,15 +173,15 @@ bool TfrmPontaraMain::DoDisplayUTurn(int approach) const {
     return shown;
 }
 
-void TfrmPontaraMain::SetOverlayView(QWidget* view, bool ownWidth) {
-    overlayView = view;
-    overlayOwnWidth = ownWidth;
-    PlaceOverlayView();
+TViewFormBase* TfrmPontaraMain::FocusedOverlayView() const {
+    TViewFormBase* view = MVVMOverlayController.GetFormAtPosition(vpRight);
+    return view && view->isAncestorOf(QApplication::focusWidget()) ? view : nullptr;
 }
 
 void TfrmPontaraMain::PlaceOverlayView() {
+    TViewFormBase* overlayView = MVVMOverlayController.GetFormAtPosition(vpRight);
     if (!overlayView) return;
-    const int width = overlayOwnWidth ? overlayView->width() : kNodeLabelWidth;
+    const int width = MVVMOverlayController.FormIsControllingWidth(vpRight) ? overlayView->width() : kNodeLabelWidth;
     overlayView->setGeometry(ChildFormPanel->width() - width, kNodeLabelHeight, width,
                              ChildFormPanel->height() - kNodeLabelHeight);
     overlayView->raise();
