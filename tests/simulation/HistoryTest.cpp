@@ -128,7 +128,7 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
     const std::size_t end = trajectories.size() - 5, vehicle = end - 42;
     EXPECT_EQ(std::tuple(trajectories[end], At<float>(trajectories, end + 1)), std::tuple(2, 10.f));
     EXPECT_EQ(std::tuple(At<int32_t>(trajectories, vehicle + 1), At<int32_t>(trajectories, vehicle + 5) / 10),
-              std::tuple(last.id, last.node));
+              std::tuple(+last.id, +last.node));
     EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 14), static_cast<float>(last.mVehFrontRearAxles[0][1]));
     EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 26), last.length / 10.f);
 }
@@ -210,9 +210,9 @@ TEST_F(History, ADamagedSliceEndsThePlaybackThere) {
 
 TEST_F(History, NoDamageBreaksWhoPlaysDrawsAndDrivesOn) {
     struct Agreeing : ScriptedPrompts {
-        using ScriptedPrompts::ScriptedPrompts;
+        Agreeing() : ScriptedPrompts({}) {}
         int Message(const MessagePrompt& prompt) override { return DefaultResult(prompt.buttons); }
-    } agreeing{};
+    } agreeing;
     RecordCrossing(3);
     const std::string sound = FileContent(File(".hst"));
     const auto header = At<THistoryInfo>(sound, 0);

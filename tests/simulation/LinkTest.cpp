@@ -148,7 +148,7 @@ TEST_F(LinkTraffic, LanesKnowWhatTheirQueuesHoldUp) {
 }
 
 TEST_F(LinkTraffic, VolumeWithoutALaneStopsTheRun) {
-    BuildArterial(700, [](NetworkBuilder& builder) { builder.Leg(20, "NB", {0, 60}, {1, 110}, {1, 90}); });
+    BuildArterial(700, [](NetworkBuilder& builder) { builder.Leg(20, "NB", {0, 60}, {0, 0}, {0, 0}); });
     log.clear();
     Record();
     EXPECT_THAT(log, testing::ElementsAre("Error 500: Volume for movement but no lanes. Node #20 NBL", ": Simulation Stopped!"));
@@ -169,7 +169,7 @@ TEST_F(LinkTraffic, VehiclesStandInTheOrderOfTheirDistances) {
     SIM_NeighborVehArray found;
     link.GetLinkVehicleAhead(found, {.lane = 2, .minDistance = 400, .maxDistance = 900, .ignoredId = 3});
     EXPECT_EQ(found[1], &second);
-    link.GetVehicleBehind(found, {.distance = 900, .lane = 2, .ignoredId = 0});
+    link.GetVehicleBehind(found, {.distance = 900, .lane = 2, .ignoredId = 0, .useDetail = true});
     EXPECT_EQ(found[1], scheduler.GetNetworkVehicle(3));
 
     link.RemoveVehicle(kWaitingTopLane, first);

@@ -42,11 +42,11 @@ TEST(Statistics, IntervalsAddUpToTheirRunWithoutTheSeeding) {
     EXPECT_EQ(
         std::tuple(sum.mInitVehsNumber, sum.mEnteredVehsNumber, sum.mExitedVehsNumber, sum.mCurVehsNumber, sum.mServedVehsNumber),
         std::tuple(3, 2, 2, 5, 7));
-    EXPECT_EQ(std::tuple(sum.mIntvlTime, sum.mIntvlOnLinkTime, sum.mIntvlWaitToEnterDelay, sum.mIntvlStopDelay, sum.stops),
+    EXPECT_EQ(std::tuple(+sum.mIntvlTime, +sum.mIntvlOnLinkTime, +sum.mIntvlWaitToEnterDelay, +sum.mIntvlStopDelay, sum.stops),
               std::tuple(10, 6, 4, 2, 2));
     EXPECT_DOUBLE_EQ(sum.mIntvlMaxSpeedDelay, 2 * (0.25 + 0.8));
-    EXPECT_EQ(std::tuple(sum.mIntvlDist, sum.fuel, sum.CO), std::tuple(174, 684, 50));
-    EXPECT_EQ(std::tuple(sum.maxQueue, sum.numQueue120, sum.sumQueue120, sum.sumQueueSq120), std::tuple(1400, 2, 1700, 2050000));
+    EXPECT_EQ(std::tuple(+sum.mIntvlDist, +sum.fuel, +sum.CO), std::tuple(174, 684, 50));
+    EXPECT_EQ(std::tuple(sum.maxQueue, sum.numQueue120, sum.sumQueue120, +sum.sumQueueSq120), std::tuple(1400, 2, 1700, 2050000));
     EXPECT_EQ(std::tuple(sum.upBlock, sum.storeBlock, sum.mIntvlStatInfoTimeCounted), std::tuple(600, 0, 4199));
     EXPECT_DOUBLE_EQ(sum.upPenalty, 600 * 500.0 / 4199);
     EXPECT_DOUBLE_EQ(sum.upstreamVol, (3000 * 500.0 + 1199 * 920) / 4199);

@@ -124,6 +124,8 @@ void THistoryManager::KeepWholeSlices() {
         mSliceOffsets.resize(static_cast<std::size_t>(whole));
         CutFile(writeBufOffset);
         WriteFrame(MakeHeader());
+        mSliceIsOpen = false;
+        bFileStable = true;
     };
     const bool kept = succeeds(keepAll) || succeeds(keepWhatWasWritten);
     if (!kept || mSliceOffsets.empty()) mHistoryManagerState -= HIST_STATE_SEEDED;

@@ -31,7 +31,7 @@ struct VehicleCounts {
 
 #pragma pack(push, 4)
 
-// Of one movement or lane in one interval; history files hold it as it stands.
+// Of one movement or lane in one interval; history files hold it as it stands. Its doubles are not aligned: take them by value.
 struct TIntvlStatInfo {
     void ClearIntvlStatInfo();
     void ReadIntvlStatInfo(std::istream& file);
