@@ -1,6 +1,6 @@
 #include "PonScaleFrm.h"
+#include "ColourSwatch.h"
 #include "NumberTexts.h"
-#include "PonMapSettingsFrm.h"
 #include "PonNetworkUnit.h"
 #include "StoredText.h"
 #include <QCheckBox>
