@@ -54,11 +54,9 @@ template <typename List, typename Action> void ForEachInPaintingOrder(List& list
 void Backgrounds::Prepare(SIM_BackObjList& list, const WorldInfo& world, const fs::path& folder, bool metric,
                           const std::function<void(const std::string&)>& status) {
     if (failed.exchange(false)) AddToActivityLog("Back", "A background drawing has numbers out of range and is not complete.");
-    std::erase_if(pictures, [&](const auto& entry) {
-        for (int i = 0; i < list.Count(); ++i)
-            if (list.GetBackObj(i).mBackObjFilename == entry.first) return false;
-        return true;
-    });
+    std::set<std::string_view> listed;
+    for (int i = 0; i < list.Count(); ++i) listed.insert(list.GetBackObj(i).mBackObjFilename.native());
+    std::erase_if(pictures, [&](const auto& entry) { return !listed.contains(entry.first.native()); });
     HideBeyondLimit(list, folder);
     const auto reading = [&](const char* what, const fs::path& file, auto read) {
         status(what + Name(file));

@@ -1,5 +1,6 @@
 #include "DrawnNetwork.h"
 #include "PonMapFrm.h"
+#include "TileCredit.h"
 #include "Wrapping.h"
 #include <atomic>
 #include <cstring>
@@ -129,6 +130,8 @@ void TMapWnd::PaintMap() {
     {
         MapCanvas canvas(*MapPanel1);
         DrawSelectionHighlight(canvas.world);
+        if (gNetworkTerrain.settings.bitmapVisible && IsUsingBing(Net().mNetBackObjList))
+            DrawTileLabel(canvas.painter, {0, size.height()}, MapPanel1->Density() / 4.0);
     }
     MapPanel1->FinishDraw();
     MapPanel1->FInvalid = false;

@@ -5,6 +5,7 @@
 #include "Printer.h"
 #include "Prompts.h"
 #include "StoredText.h"
+#include "TileCredit.h"
 #include "WindowPrintout.h"
 #include <QScopeGuard>
 
@@ -86,6 +87,8 @@ void TMapWnd::PrintPage(QPainter& canvas, TPrinterObject& printer) {
     if (world.mWorldMinWidth == 0) world.mWorldMinWidth = static_cast<int>(1 / canvas.combinedTransform().m11());
     PaintMapForPrint(canvas, device, world, printer);
     canvas.restore();
+    if (gNetworkTerrain.settings.bitmapVisible && IsUsingBing(Net().mNetBackObjList))
+        DrawTileCredit(canvas, {image.left, image.bottom}, printer.mPrinterPixelsPerLogInch.x);
     printer.PrintPageDecoration(canvas, GetMapCaption(), GetMapDescription()); // the frame covers the picture's edge
 }
 

@@ -1,5 +1,6 @@
 #include "ComparedFiles.h"
 #include "ActivityLog.h"
+#include "AnalysingHost.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
 #include "Prompts.h"
@@ -75,7 +76,7 @@ ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open,
     if (!selection.FReportTypeSet.HasAny({rptFile1, rptFile2}) || !IsSaved(open, host)) return files;
     for (const std::filesystem::path& name : selection.FReportFileNames) {
         host.ShowProgress("Analyzing File #" + std::to_string(files.size() + 1));
-        IEditorHost silent;
+        AnalysingHost silent;
         const auto net = std::make_unique<TSNetwork>(silent);
         if (net->OpenFile(name, true) == TSNetwork::OpenResult::Refused) {
             AddToActivityLog("Report", "\"" + FromDisplay(name.string()) + "\" can't be read and is left out of the comparison.");

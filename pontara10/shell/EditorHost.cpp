@@ -1,6 +1,7 @@
 #include "EditorHost.h"
 #include "ActivityLog.h"
 #include "DrawnNetwork.h"
+#include "PonBingInteractionFrm.h"
 #include "PonCombinedFileUnit.h"
 #include "PonMainFrm.h"
 #include "Prompts.h"
@@ -37,6 +38,13 @@ INetworkHost::Compatibility EditorHost::AskCompatibility(const std::string& titl
     const int answer =
         Prompts().Message({text, mtInformation, mbYes | mbNo | mbCancel, title, {"Print Reports", "Save File", "Cancel"}});
     return answer == mrYes ? Compatibility::PrintReports : answer == mrNo ? Compatibility::Save : Compatibility::Cancel;
+}
+
+void EditorHost::FetchMapTiles(TCNetwork& network) {
+    if (!IsLoaded(network) || std::ranges::none_of(network.BingRegions, &BingRegion::used)) return;
+    Status("Loading BING Images");
+    TfrmBing(&main, network).DownloadAllRegions();
+    Status("");
 }
 
 void EditorHost::PrintPedestrianReports() {

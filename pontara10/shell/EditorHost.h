@@ -15,6 +15,7 @@ public:
     bool Ask(const std::string& key, const std::string& text) override;
     Compatibility AskCompatibility(const std::string& title, const std::string& text) override;
     void PrintPedestrianReports() override;
+    void FetchMapTiles(TCNetwork& network) override;
     bool Confirm(const std::string& text) override;
 
     bool IsLoaded(const TCNetwork& network) const override;

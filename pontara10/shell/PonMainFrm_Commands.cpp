@@ -5,6 +5,7 @@
 #include "HCMWarnings.h"
 #include "OptimisationCommands.h"
 #include "OrientationTemplate.h"
+#include "PonBackgroundFrm.h"
 #include "PonErrorCheckUnit.h"
 #include "PonErrorMemoFrm.h"
 #include "PonHCSUnit.h"
@@ -126,6 +127,7 @@ void TfrmPontaraMain::ConnectNetworkCommands() {
             if (TSSignal* signal = CurrentSignal()) ApplyOrientationTemplate(*signal, eastWest);
         });
     for (const char* name : {"dxbHCM2010Reset", "dxbHCM6thReset"}) On(name, [this] { ResetHCMWarnings(network); });
+    On("dxbSelectBackground", [this] { TBackgroundWnd(this, network).Show(); });
     On("dxbScenario", [this] { TScenarioWnd(this).Show(network); });
     On("dxbErrorCheck", [this] {
         TWindowErrorCheck window("Pontara Check: Errors and Warnings", true, "");

@@ -1,5 +1,5 @@
 #pragma once
-#include "PonNetworkSUnit.h"
+#include "AnalysingHost.h"
 #include "PonReportUnit.h"
 #include "Printer.h"
 #include "SafeFileWriter.h"
@@ -47,7 +47,7 @@ protected:
     }
 
     TemporaryFolder folder;
-    struct Host : IEditorHost {
+    struct Host : AnalysingHost {
         bool IsLoaded(const TCNetwork&) const override { return true; }
     } host;
     IReportHost reportHost;

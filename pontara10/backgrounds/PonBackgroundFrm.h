@@ -1,0 +1,63 @@
+#pragma once
+#include "PonBackObj.h"
+#include "Prompts.h"
+#include "SuiteDialog.h"
+
+class QLabel;
+class QLineEdit;
+class QTableWidget;
+class QTabWidget;
+class TSNetwork;
+
+// "Select Backgrounds": the drawings, pictures and regions of map tiles under a network. It edits the network in place; Cancel
+// brings back the list of files, the close box keeps everything.
+//   PonBackgroundFrm.cpp          the window and its files
+//   PonBackgroundFrm_Regions.cpp  the regions
+class TBackgroundWnd : public SuiteDialog {
+public:
+    TBackgroundWnd(QWidget* owner, TSNetwork& aNet);
+    ~TBackgroundWnd() override;
+
+    bool Show(); // true after OK
+    void AddBackgroundFile(const std::filesystem::path& fileName);
+
+    QTableWidget *const mBackFilesGrid, *const mBingRegionGrid;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void SetStatus(const std::string& text);
+    void RefreshBingTiles();
+    static QTableWidget* NewGrid(const QStringList& headers);
+    static void SetTexts(QTableWidget& grid, int row, const std::vector<std::string>& texts);
+    void SetCheckBox(QTableWidget& grid, int row, int column, bool checked, std::function<void()> toggle);
+    static bool Confirmed(const std::string& question, MessageType type = mtConfirmation);
+
+    QWidget* BuildFilesPage();
+    void FillBackFilesGrid();
+    void ChangeFiles(const std::function<void()>& change);
+    void ForChosenFiles(FilePrompt prompt, const std::function<bool(const std::filesystem::path&)>& work); // until it says no
+    TBackObj& ObjectInRow(int row) const;
+    void ChooseColour(int row);
+    void RegisterPicture(int row, int column);
+    void HideAllFiles(bool hide);
+    void RemoveAllFiles();
+    void btnConvertClick();
+
+    QWidget* BuildRegionsPage();
+    void FillBingRegionGrid();
+    void ChangeRegions(const std::function<void()>& change);
+    int CurrentSlot() const; // -1 for none
+    void ShowRegionName();
+    void StoreRegionName();
+    void GetMapButtonClick();
+    void btnClearClick();
+
+    TSNetwork& mBackgroundWndNet;
+    SIM_BackObjList& objects;
+    bool bCancelled = false;
+    QTabWidget* pgcGridPage;
+    QLineEdit *scale, *edName;
+    QLabel* stbBackObj;
+};
