@@ -57,7 +57,7 @@ TBackgroundWnd::TBackgroundWnd(QWidget* owner, TSNetwork& aNet)
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(pgcGridPage);
     rows->addLayout(closing);
-    resize(980, 460);
+    resize(1080, 460);
 }
 
 TBackgroundWnd::~TBackgroundWnd() {
@@ -113,7 +113,8 @@ void TBackgroundWnd::RefreshBingTiles() {
 QTableWidget* TBackgroundWnd::NewGrid(const QStringList& headers) {
     auto* grid = new QTableWidget(0, static_cast<int>(headers.size()));
     grid->setHorizontalHeaderLabels(headers);
-    grid->horizontalHeader()->setDefaultSectionSize(74);
+    grid->horizontalHeader()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    grid->horizontalHeader()->setMinimumSectionSize(58);
     grid->horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
     grid->verticalHeader()->hide();
     grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
