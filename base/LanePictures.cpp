@@ -24,10 +24,10 @@ constexpr int kFirstCountSymbol = 16, kFewestCounted = 6, kMostCounted = 8; // o
 
 } // namespace
 
-void DrawLanePictureCell(PaintDevice& canvas, int right, int top, const PictureView& strip, bool secondRow,
-                         DirectionEnum movement, int lanes, bool sharedRight, bool sharedLeft) {
+std::vector<int> LaneSymbolsOf(DirectionEnum movement, int lanes, bool sharedRight, bool sharedLeft) {
+    std::vector<int> chosen;
     const MovementSymbols* symbols = SymbolsOf(movement);
-    if (!symbols || !strip.pixels) return;
+    if (!symbols) return chosen;
     bool counted = false;
     for (int lane = lanes - 1; lane >= 0; --lane) {
         const bool leftmost = lane == 0 && sharedLeft, rightmost = lane == lanes - 1 && sharedRight;
@@ -41,6 +41,15 @@ void DrawLanePictureCell(PaintDevice& canvas, int right, int top, const PictureV
             counted = true;
             symbol = kFirstCountSymbol + lanes - kFewestCounted;
         }
+        chosen.push_back(symbol);
+    }
+    return chosen;
+}
+
+void DrawLanePictureCell(PaintDevice& canvas, int right, int top, const PictureView& strip, bool secondRow,
+                         DirectionEnum movement, int lanes, bool sharedRight, bool sharedLeft) {
+    if (!strip.pixels) return;
+    for (const int symbol : LaneSymbolsOf(movement, lanes, sharedRight, sharedLeft)) {
         const auto [left, width] = kLaneSymbols[symbol];
         const auto* row =
             reinterpret_cast<const std::byte*>(strip.pixels) + (secondRow ? kLaneSymbolHeight : 0) * strip.bytesPerLine;

@@ -153,6 +153,8 @@ int TPropSheet::WidthOfTexts(int col) const {
         const TRowInfo& info = RowInfo(row);
         if (col == 0)
             widest = std::max(widest, width(info.RowLabel) + (info.picNumb != -1 ? FPicHeight : 0));
+        else if (info.RowType == riCombo || info.RowType == riComboDyn)
+            widest = std::max(widest, width(GetCells(col, row)) + FInplaceCombo->ArrowWidth() - kMargins / 2);
         else if (info.RowType != riLongString && info.RowType != riMemo && info.RowType != riColor)
             widest = std::max(widest, width(GetCells(col, row)));
     }

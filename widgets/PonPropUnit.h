@@ -185,7 +185,7 @@ private:
     int WidthOfTexts(int col) const;
     void PaintHeader(QPainter& canvas, int col, const QRect& place);
     void PaintLabel(QPainter& canvas, int row, const QRect& place);
-    void PaintData(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state);
+    void PaintData(QPainter& canvas, int col, int row, const QRect& place);
     void PaintEdges(QPainter& canvas, int col, int row, const QRect& place);
 
     std::vector<TColInfo> mColInfos;

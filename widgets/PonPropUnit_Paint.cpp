@@ -54,11 +54,11 @@ void TPropSheet::GetCellLook(int col, int row, TCellLook& look) {
     const TRowInfo& info = RowInfo(row);
     const eCellStat state = CellState(col, row);
     const bool typed = state == csOverride;
-    if (state == csOutput || (state != csDisabled && info.RowType == riOutput))
+    if (state == csOutput || (state == csNormal && info.RowType == riOutput))
         look.text = Shown(CalcedCol);
     else if (info.RowType == riOverride || info.RowType == riOverDec)
         look.text = Shown(typed ? OveriddenCol : CalcedCol);
-    else if (typed && (info.RowType == riStringErr || info.RowType == riButton))
+    else if (typed && (info.RowType == riStringErr || info.RowType == riButton || info.RowType == riOutput))
         look.text = Shown(OveriddenCol);
     if (info.bMinMaxRed && state != csDisabled && OnIsInRange &&
         !OnIsInRange(col, row, StrToFixed(GetCells(col, row), info.nDecimals)))
@@ -75,13 +75,13 @@ void TPropSheet::GetSelectedLook(TCellLook& look) const {
     if (FHasFocus) look.back = SelectionColour();
 }
 
-void TPropSheet::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
+void TPropSheet::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState) {
     if (row == 0)
         PaintHeader(canvas, col, place);
     else if (col == 0)
         PaintLabel(canvas, row, place);
     else
-        PaintData(canvas, col, row, place, state);
+        PaintData(canvas, col, row, place);
     PaintEdges(canvas, col, row, place);
     if (FHasFocus && IsData(col, row) && col == Col() && row == Row() && mInputMode == imNone)
         PaintCursorFrame(canvas, place, palette());
@@ -110,7 +110,7 @@ void TPropSheet::PaintLabel(QPainter& canvas, int row, const QRect& place) {
     canvas.restore();
 }
 
-void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
+void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& place) {
     const eRowType type = RowInfo(row).RowType;
     const std::string& text = GetCells(col, row);
     const bool disabled = CellState(col, row) == csDisabled;
@@ -130,11 +130,6 @@ void TPropSheet::PaintData(QPainter& canvas, int col, int row, const QRect& plac
     switch (type) {
     case riComboEx:
         if (OnDrawCell) OnDrawCell(canvas, col, row, getCellLong(col, row), place, false);
-        if (state.Has(gdSelected) && FHasFocus) {
-            canvas.setCompositionMode(QPainter::CompositionMode_Multiply); // the picture's white takes the colour
-            canvas.fillRect(place, SelectionColour());
-            canvas.setCompositionMode(QPainter::CompositionMode_SourceOver);
-        }
         return;
     case riCheck: return PaintCheckBox(canvas, place, getCellLong(col, row));
     case riColor: return PaintRaised(canvas, place.adjusted(1, 1, -1, -1), Shown(getCellLong(col, row)));

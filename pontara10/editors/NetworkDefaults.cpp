@@ -131,6 +131,7 @@ std::vector<NetworkDefault> Lanes() {
          .caption = "Stop threshold speed (mph):",
          .limits = {0, 200},
          .decimals = 1,
+         .metric = {.label = "Stop threshold speed (km/h):"},
          .field = Scaled(&TCNetwork::GetStopThresholdSpeed, &TCNetwork::UpdateStopThresholdSpeed, 10)},
         {.name = "mCriticalMergeGapEdit",
          .caption = "Critical merge gap (s)",

@@ -113,6 +113,7 @@ QWidget* TNetSettings::BuildControl(const NetworkDefault& setting) {
     if (setting.kind == DefaultKind::Check) return new QCheckBox(ShownText(setting.caption));
     if (setting.kind == DefaultKind::List) {
         auto* list = new QComboBox;
+        list->setMinimumWidth(kNumberWidth);
         for (const std::string& choice : setting.choices) list->addItem(ShownText(choice));
         return list;
     }

@@ -1,14 +1,12 @@
 #include "PonPropForm.h"
 #include "Arithmetic.h"
 #include "CommonExceptionsUnit.h"
-#include "LanePictures.h"
-#include "LanePictureStrip.h"
+#include "LaneArrows.h"
 #include "LanesAndSharing.h"
 #include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
-#include "QPainterDevice.h"
 #include "SheetGrid.h"
 #include <QGridLayout>
 #include <QListWidget>
@@ -322,16 +320,12 @@ void TPropForm::PaintPic(QPainter& canvas, const QRect& place, int picture) {
 }
 
 void TPropForm::DrawLanesAndSharingItem(QPainter& canvas, int col, int item, const QRect& place, bool selected) const {
-    const PictureView arrows = LanePictureStrip();
     const LanesAndSharing choice = DecodeLanesAndSharing(SharesOf(col), item);
+    const auto movement = static_cast<DirectionEnum>(mPropSheet->GetColDirection(col));
     canvas.save();
     canvas.setClipRect(place, Qt::IntersectClip);
-    const auto* row =
-        reinterpret_cast<const std::byte*>(arrows.pixels) + (selected ? kLaneSymbolHeight : 0) * arrows.bytesPerLine;
-    canvas.fillRect(place, QColor(*reinterpret_cast<const uint32_t*>(row))); // the arrows' own paper
-    QPainterDevice device(canvas);
-    DrawLanePictureCell(device, place.right() - 1, place.top() + (place.height() - kLaneSymbolHeight) / 2, arrows, selected,
-                        static_cast<DirectionEnum>(mPropSheet->GetColDirection(col)), choice.lanes, choice.right, choice.left);
+    DrawLaneArrows(canvas, {place.right() - 2, place.top() + (place.height() - kLaneSymbolHeight) / 2},
+                   {movement, choice.lanes, choice.right, choice.left}, selected ? Qt::white : Qt::black);
     canvas.restore();
 }
 

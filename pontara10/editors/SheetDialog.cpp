@@ -9,6 +9,7 @@
 
 SheetDialog::SheetDialog(QWidget* owner, const QString& title, TSNetwork& network)
     : SuiteDialog(owner, title), net(network), prop(new TPropSheet(this)) {
+    prop->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // FillSheet says what it needs
     prop->SetPicHeight(kStripIconSize);
     prop->SetDefaultColWidth(MulDiv(48, logicalDpiX(), 96));
     prop->OnCopyPic = [](const QRect& place, QPainter& canvas, int picture) {

@@ -1,9 +1,7 @@
 #include "ReportPictures.h"
 #include "IconStrip.h"
-#include "LanePictures.h"
-#include "LanePictureStrip.h"
+#include "LaneArrows.h"
 #include "PonSplitPicUnit.h"
-#include "QPainterDevice.h"
 #include "ReportTable.h"
 
 ReportPicture MovementPicture(const TCNode& node, int approach, int movement) {
@@ -21,9 +19,8 @@ ReportPicture LanesPicture(const TCLaneGroup& group) {
     constexpr int kWidth = 32;
     return {{kWidth, kLaneSymbolHeight}, [&group](QPainter& canvas) {
                 const SharedSides shared = SharedSidesOf(group);
-                QPainterDevice device(canvas);
-                DrawLanePictureCell(device, kWidth, 0, LanePictureStrip(), false, group.mLaneGroupDirection,
-                                    group.mLaneGroupLanesNumber, shared.right, shared.left);
+                DrawLaneArrows(canvas, {kWidth, 0},
+                               {group.mLaneGroupDirection, group.mLaneGroupLanesNumber, shared.right, shared.left});
             }};
 }
 

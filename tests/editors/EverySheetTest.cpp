@@ -67,7 +67,7 @@ TEST_P(EverySheet, WalkingAndNonsenseChangeNothing) {
 TEST_P(EverySheet, SurvivesExtremeEntries) {
     AgreeingPrompts prompts;
     const LogLines quiet;
-    std::mt19937 random(getenv("SEED") ? static_cast<unsigned>(atoi(getenv("SEED"))) : 7);
+    std::mt19937 random(7);
     const auto below = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
     TPropSheet& grid = dynamic_cast<TPropForm&>(*form).GetPropSheet();
     for (int edit = 0; edit < 60 && grid.ColCount() > 1; ++edit) {

@@ -1,11 +1,7 @@
-#include "LanePictureStrip.h"
-#include "LanePictures.h"
+#include "LaneArrows.h"
 #include <cmath>
-#include <QGuiApplication>
-#include <QImage>
 #include <QPainter>
 #include <QPainterPath>
-#include <QPalette>
 
 namespace {
 
@@ -92,41 +88,35 @@ void DrawArrows(QPainter& painter, const LaneSymbol& place, unsigned arrows, uns
     painter.fillPath(heads, colour);
 }
 
-void DrawStrip(QPainter& painter, const QColor& ink, const QColor& faint) {
-    for (std::size_t i = 0; i < kLaneSymbols.size(); ++i) {
-        const LaneSymbol& place = kLaneSymbols[i];
-        if (i < std::size(kLooks)) {
-            const auto [own, shared] = kLooks[i];
-            DrawArrows(painter, place, shared, own | shared, faint);
-            DrawArrows(painter, place, own, own | shared, ink);
-        } else { // the count of lanes that are too many to draw
-            painter.setPen(ink);
-            painter.drawText(QRectF(place.left, 0, place.width, kLaneSymbolHeight), Qt::AlignCenter, QString::number(i - 10));
-        }
-    }
-}
-
-QImage MakeStrip() {
-    const int width = kLaneSymbols.back().left + kLaneSymbols.back().width;
-    QImage strip(width, 2 * kLaneSymbolHeight, QImage::Format_RGB32);
-    strip.fill(Qt::white);
-    QPainter painter(&strip);
-    painter.setRenderHint(QPainter::Antialiasing);
+// The count of lanes that are too many to draw.
+void DrawCount(QPainter& painter, const LaneSymbol& place, int count, const QColor& ink) {
     QFont font("Arial");
     font.setPixelSize(13);
     font.setBold(true);
     painter.setFont(font);
-    DrawStrip(painter, Qt::black, QColor(150, 150, 150));
-    painter.translate(0, kLaneSymbolHeight);
-    const QColor selected = QGuiApplication::palette().color(QPalette::Highlight);
-    painter.fillRect(0, 0, width, kLaneSymbolHeight, selected);
-    DrawStrip(painter, Qt::white, selected.lighter(170));
-    return strip;
+    painter.setPen(ink);
+    painter.drawText(QRectF(place.left, 0, place.width, kLaneSymbolHeight), Qt::AlignCenter, QString::number(count));
 }
 
 } // namespace
 
-PictureView LanePictureStrip() {
-    static const QImage strip = MakeStrip();
-    return {reinterpret_cast<const uint32_t*>(strip.constBits()), strip.width(), strip.height(), strip.bytesPerLine()};
+void DrawLaneArrows(QPainter& canvas, QPoint topRight, const MovementLanes& shown, const QColor& ink) {
+    const QColor faint = ink.lightness() < 128 ? QColor(130, 130, 130) : QColor(200, 200, 200);
+    canvas.save();
+    canvas.setRenderHint(QPainter::Antialiasing);
+    canvas.translate(topRight);
+    int right = 0;
+    for (const int symbol : LaneSymbolsOf(shown.movement, shown.lanes, shown.sharedRight, shown.sharedLeft)) {
+        const int width = kLaneSymbols[symbol].width;
+        const LaneSymbol place{right - width, width};
+        right -= width + 1;
+        if (symbol >= std::ssize(kLooks)) {
+            DrawCount(canvas, place, shown.lanes, ink);
+            continue;
+        }
+        const auto [own, shared] = kLooks[symbol];
+        DrawArrows(canvas, place, shared, own | shared, faint);
+        DrawArrows(canvas, place, own, own | shared, ink);
+    }
+    canvas.restore();
 }
