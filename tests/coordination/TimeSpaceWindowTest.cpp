@@ -142,4 +142,27 @@ TEST_F(TimeSpace, IsPrintedOverAsManyPagesAsItsScaleNeedsOrItIsFittedOn) {
     EXPECT_EQ(net.mTimeSpaceVertScale, 200);
 }
 
+TEST(TimeSpaceBlocking, IsShownBeforeTheStopLinesOfShortFullLinks) {
+    OptimisedNetwork town(1, 3);
+    const std::vector<TSSignal*> all = SignalsOf(town.net);
+    for (TSSignal* signal : all) SLaneGroup(*signal, 4, LN_THRU)->SetData(1150, itVolume);
+    all[1]->GetApproach(4)->SetData(200, itDistance);
+    all[1]->SetNodeData(500, itOffset);
+    town.net.TSShowOptions = sTSSetOpts{ShowBlock, legendOff}.ToBits();
+    TimeSpaceRows rows(town.net, 96);
+    rows.subject = {.LocalI = all[0]->mNodeId, .LocalD = 4};
+    rows.BuildRows(500);
+    QImage picture(600, 500, QImage::Format_RGB32);
+    QPainter canvas(&picture);
+    TimeSpacePainter(canvas, rows, picture.size(), 0, TimeSpacePainter::Medium::Screen).Draw();
+    const auto isShown = [&](size_t row, const QColor& colour) {
+        for (int x = TimeSpaceLayout::kNameWidth; x < picture.width(); ++x)
+            if (picture.pixelColor(x, TimeSpaceLayout::kHeaderHeight + rows.mTSRowInfoArray[row].mRowY - 4) == colour)
+                return true;
+        return false;
+    };
+    EXPECT_TRUE(isShown(0, kSpillback.through));  // the queue from the next signal reaches back
+    EXPECT_TRUE(isShown(1, kStarvation.through)); // its green finds the link empty
+}
+
 } // namespace

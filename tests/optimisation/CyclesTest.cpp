@@ -1,6 +1,7 @@
 #include "CycleRun.h"
 #include "LogLines.h"
 #include "NetworkPartition.h"
+#include "OffsetPasses.h"
 #include "OptimisedNetwork.h"
 #include "PonOptDM.h"
 #include "TemporaryFolder.h"
@@ -84,6 +85,43 @@ TEST_F(Cycles, LeaveOutSignalsThatAreLockedOrNeedLonger) {
     EXPECT_TRUE(Plan(6).TimePlanControlTypeIsActuated()); // nobody is left to be coordinated with
     EXPECT_EQ(Plan(1).mTimePlanCycle, 1000);
     EXPECT_THAT(log.lines, testing::Contains("Warning: One or more timing plans are locked."));
+}
+
+TEST(OddNetworks, GoTheWholeWayWithoutAnError) {
+    using Signals = const std::vector<TSSignal*>&;
+    const std::function<void(TSNetwork&, Signals)> kSpoilers[] = {
+        [](TSNetwork& net, Signals) { net.ClearUpdate(); },
+        [](TSNetwork& net, Signals all) {
+            all[0]->SPlan()->Adopt(all[1]->mNodeId);
+            net.ChangeNodeControlType(all[0]->mNodeId, ACTUATED_CONTROLLER_TYPE);
+        },
+        [](TSNetwork& net, Signals all) {
+            all[2]->SetNodeData(1, itMasterInt);
+            all[0]->SetNodeData(3600, itCycle);
+            net.ChangeNodeControlType(all[1]->mNodeId, CIRCLE_CONTROLLER_TYPE);
+        },
+        [](TSNetwork& net, Signals all) {
+            net.SetAllLnGrps(0, itVolume, "%any%", {});
+            SLaneGroup(*all[1], 4, LN_THRU)->SetData(9999, itVolume);
+        },
+    };
+    TdmMain dmMain;
+    for (const auto& spoil : kSpoilers) {
+        OptimisedNetwork town(1, 3);
+        spoil(town.net, SignalsOf(town.net));
+        const LogLines log;
+        Findings tips;
+        TdmOpt dmOpt(dmMain, town.net);
+        PartitionNet(town.net, 70, unwatched);
+        OptimizeNetworkOffsets(town.net, {.optimiseSplits = true, .weightRefPhase = true, .level = 0}, unwatched, tips);
+        const CycleCandidates candidates =
+            TryCycles(town.net, dmOpt,
+                      {.minCycle = 40, .maxCycle = 200, .increment = 160, .phaseSequence = false, .phaseChoice = 3}, unwatched);
+        ASSERT_EQ(candidates.size(), 2u);
+        ChooseCyclesAutomatically(town.net, candidates, "%any%", unwatched, tips);
+        dmOpt.RebuildMOE();
+        EXPECT_THAT(log.lines, testing::Each(HasSubstr("OptCycles: Intersection #")));
+    }
 }
 
 // Two signals in zones of their own. Alone A is best at the first cycle (100) and B at the second (110).

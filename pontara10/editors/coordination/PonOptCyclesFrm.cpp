@@ -109,6 +109,7 @@ QWidget* TOptCycleWnd::BuildWeighting() {
     grid->addWidget(optPhaseWeight = new QRadioButton("Optimize using Phs Weighting"), 2, 0);
     grid->setColumnStretch(2, 1);
     edtRefPhase->setFixedWidth(48);
+    edtRefPhase->installEventFilter(this);
     edtRefPhase->setToolTip("Enter referential phase weight value between 0.1 and 2.0");
 
     for (QRadioButton* other : {optNoWeight, optPhaseWeight})
@@ -119,6 +120,11 @@ QWidget* TOptCycleWnd::BuildWeighting() {
         if (optRefPhase->isChecked()) edtRefPhase->setText(ShownText(FixedToStr(RefPhaseWeightTenths(edtRefPhase->text()), 1)));
     });
     return group;
+}
+
+bool TOptCycleWnd::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::MouseButtonPress && watched == edtRefPhase && !optRefPhase->isChecked()) optRefPhase->click();
+    return SuiteDialog::eventFilter(watched, event);
 }
 
 QWidget* TOptCycleWnd::BuildTimingFile() {

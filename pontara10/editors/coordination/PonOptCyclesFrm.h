@@ -26,6 +26,9 @@ public:
     QRadioButton *optNoWeight, *optRefPhase, *optPhaseWeight;
     QLineEdit *edtRefPhase, *leTimingFile, *lePlan;
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     QWidget* BuildCycles();
     QWidget* BuildWeighting();
