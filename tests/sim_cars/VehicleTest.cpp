@@ -39,7 +39,7 @@ TEST_F(Vehicles, KnowWhenTheyWillBeAtTheStopBar) {
         scheduler.ClearVehs();
         TVehicle& vehicle = Put("EB", car);
         vehicle.UpdateGapTimes(1);
-        EXPECT_EQ(vehicle.mTimeToStopBar[1], ticks) << car.beforeStopBar;
+        EXPECT_EQ(vehicle.TimeToStopBar(1), ticks) << car.beforeStopBar;
     }
     for (const auto& [exit, widened] : {std::pair{10, 10}, {11, 12}, {31, 41}, {61, 91}, {81, 162}})
         EXPECT_EQ(WidenedForSafety({20, exit}).exit_time, widened);

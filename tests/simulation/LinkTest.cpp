@@ -219,7 +219,7 @@ TEST_F(LinkTraffic, VehiclesOnADetectorCallTheSignal) {
         TVehicle& vehicle = Put(link, c.lane, laneEnd - c.beforeEnd);
         vehicle.mVehLaneOffset = c.offset;
         vehicle.mVehSpeed = c.speed;
-        if (c.lane < 0) link.DownLane(2).AddDownLaneList({.position = vehicle.mVehLinkDistance, .id = 1});
+        if (c.lane < 0) link.AddDownLaneList(2, {.position = vehicle.mVehLinkDistance, .id = 1});
         Calls controller(scheduler.context, *net.NetNode(20));
         link.UpdateLinkDetectors(controller);
         EXPECT_EQ(controller.detectors, c.calls) << "lane " << c.lane << ", " << c.beforeEnd << " before its end";

@@ -77,7 +77,11 @@ TVehicle& TIntersection::Vehicle(const TVehInfo& entry) const {
 
 void TIntersection::ClearGapTimes() {
     mGaps.Clear();
-    for (TLink* link : Links()) link->mPedestrians.SetPedestrianReadiness();
+    mPedestriansAreReady = false;
+    for (TLink* link : Links()) {
+        link->mPedestrians.SetPedestrianReadiness();
+        for (const bool ready : link->mPedestrians.mPedestrianIsReady) mPedestriansAreReady |= ready;
+    }
     TNode::ClearGapTimes();
 }
 

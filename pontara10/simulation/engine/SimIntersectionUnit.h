@@ -75,6 +75,7 @@ public:
 
     TVehicle& Vehicle(const TVehInfo& entry) const;
 
+    bool mPedestriansAreReady = false; // at some curb, when the tick began
     PathGaps mGaps;
     SIM_IntersectionCondApproveDirections mIntersectionCondApproveDirections;
 

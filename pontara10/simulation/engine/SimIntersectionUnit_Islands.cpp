@@ -170,7 +170,7 @@ private:
     double Accelerated() const { return v.mVehSpeed + node.sim.gVehicleTypes.GetMaxSpeedAccel(v.mVehicleType, v.mVehSpeed); }
 
     bool HasConflict() {
-        const int gap = node.GetGap(v, RIGHT_GAP_TYPE, v.mVehRouteLinks[1]) + v.mTimeToStopBar[1];
+        const int gap = node.GetGap(v, RIGHT_GAP_TYPE, v.mVehRouteLinks[1]) + v.TimeToStopBar(1);
         if (!IslandMerge(v, node.sim).RTIMergeHasConflict(gap)) return false;
         v.mVehFlags -= {VF_APPROVED_0, VF_APPROVED_1};
         return true;

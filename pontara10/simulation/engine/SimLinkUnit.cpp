@@ -33,6 +33,8 @@ TLink::TLink(SimContext& context, TNode& owner, ::TLink& drawn)
       mDownRTIToNodeDist(drawn.mDownRTIToNodeDist), mUpNodeToRTIDist(drawn.mUpNodeToRTIDist), RTSplitDist(drawn.RTSplitDist),
       mExitingCircle(drawn.mExitingCircle), mBuiltOutgoingRTIsland(drawn.mBuiltOutgoingRTIsland), road(drawn), node(owner),
       sim(context), mDownLanes(static_cast<std::size_t>(drawn.mLinkLanesNumberAtExit)), mPedestrians(context, drawn) {
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
+        mSetbacks[lane] = {Lane(lane).mLaneExitToCurveEntryNegativeDist, Lane(lane).mLaneExitToRTICurveEntryDist};
     MakeStatistics();
 }
 

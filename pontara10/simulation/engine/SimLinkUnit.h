@@ -5,6 +5,7 @@
 #include "SimContext.h"
 #include "SimStatsUnit.h"
 #include "SimVehListUnit.h"
+#include <bit>
 
 namespace quillon {
 
@@ -74,10 +75,17 @@ public:
     void RemoveVehicle(int lane, TVehicle& vehicle);
     void ClearLinkVehLists();
     void ClearNodeLists(); // pending, approved, on the island
-    DownLaneVehicles& DownLane(int lane) { return mDownLanes.at(static_cast<std::size_t>(lane)); }
-    const DownLaneVehicles& DownLane(int lane) const { return mDownLanes.at(static_cast<std::size_t>(lane)); }
+    void AddDownLaneList(int lane, const DownLaneVehicles::Vehicle& vehicle) {
+        mDownLanes.at(static_cast<std::size_t>(lane)).AddDownLaneList(vehicle);
+        mDownLanesInUse |= 1u << lane;
+    }
+    DownLaneVehicles::Vehicle GetDownLaneList(int lane, double position) const {
+        return mDownLanesInUse >> lane & 1 ? mDownLanes[static_cast<std::size_t>(lane)].GetDownLaneList(position)
+                                           : DownLaneVehicles::Vehicle{};
+    }
     void ClearDownLaneList() {
-        for (DownLaneVehicles& lane : mDownLanes) lane.Clear();
+        for (; mDownLanesInUse != 0; mDownLanesInUse &= mDownLanesInUse - 1)
+            mDownLanes[static_cast<std::size_t>(std::countr_zero(mDownLanesInUse))].Clear();
         mLanesWantingLeft = mLanesWantingRight = 0;
     }
     void GetLinkVehicleAhead(SIM_NeighborVehArray& found, const AheadSearch& search) const;
@@ -85,8 +93,7 @@ public:
 
     bool EntryPathBeforeRTStop(int lane, int path, double distance) const;
     double DistanceToPathCurveEntry(int lane, bool useRTExit, double distance) const {
-        return mInputLinkLength -
-               (useRTExit ? Lane(lane).mLaneExitToRTICurveEntryDist : Lane(lane).mLaneExitToCurveEntryNegativeDist) - distance;
+        return mInputLinkLength - (useRTExit ? mSetbacks[lane].island : mSetbacks[lane].node) - distance;
     }
     double GetLinkSpeed() const { return mLinkSpeed; }
     double GetTurnSpeed(DirectionEnum direction, int driverType) const;
@@ -131,7 +138,12 @@ public:
     SimContext& sim;
 
 private:
+    struct Setback { // of a lane's paths, from the link's end
+        int32_t node, island;
+    };
     double mLinkSpeed = 0;
+    uint32_t mDownLanesInUse = 0; // a bit for each lane
+    IndexedArray<Setback, 0, kMaxLanes - 1> mSetbacks{};
     IndexedArray<TLink*, LN_U_TURN, LN_RIGHT_TURN_2> mNextLinks{};
     TLink* mReverseLink = nullptr;
     std::vector<DownLaneVehicles> mDownLanes;

@@ -30,7 +30,7 @@ private:
 
     // A vehicle whose front has passed the stop bar
     void ScanNode() {
-        const DownLaneVehicles::Vehicle vehicle = link.DownLane(lane).GetDownLaneList(0);
+        const DownLaneVehicles::Vehicle vehicle = link.GetDownLaneList(lane, 0);
         if (vehicle.id != -1 && !vehicle.onIsland &&
             IsBeforeFirstDetector(link.DistanceToPathCurveEntry(lane, false, vehicle.position)))
             controller.PlaceDetectorCall(detectors, 0);

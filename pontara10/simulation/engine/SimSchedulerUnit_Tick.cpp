@@ -117,6 +117,19 @@ void TScheduler::UpdateVehicleEntriesExits() {
 
 // ---- the tick ----
 
+namespace {
+
+template <typename Action> void PassOverVehicles(const SIM_NetworkTerrain& terrain, Action action) {
+    const auto vehicle = [&terrain](int id) { return id < terrain.mostVehs ? terrain.GetNetworkVehicle(id) : nullptr; };
+    for (int id = 1; id < terrain.mostVehs; ++id) {
+        if (const TVehicle* later = vehicle(id + 5)) later->Prefetch();
+        if (const TVehicle* soon = vehicle(id + 2)) soon->PrefetchSurroundings();
+        if (TVehicle* now = vehicle(id)) action(*now);
+    }
+}
+
+} // namespace
+
 // Every step is done for all before the next begins.
 void TScheduler::SimulateTick() {
     IsShow = true;
@@ -135,15 +148,15 @@ void TScheduler::SimulateTick() {
                 link->mWaitingTopVehicles.SortedListSize() + link->mWaitingMidVehicles.SortedListSize();
         }
     }
-    ForEachVehicle([](TVehicle& vehicle) {
+    PassOverVehicles(*this, [](TVehicle& vehicle) {
         vehicle.UpdateGapTimes(1);
         vehicle.AddToDownLaneList();
     });
     for (TNode* node : Nodes()) node->SetupTrackingTable();
     for (TNode* node : Nodes()) node->IncrementNodeTime();
     AddTraffic();
-    ForEachVehicle([](TVehicle& vehicle) { vehicle.Simulate(); });
-    ForEachVehicle([](TVehicle& vehicle) { vehicle.MoveToNewPos(); });
+    PassOverVehicles(*this, [](TVehicle& vehicle) { vehicle.Simulate(); });
+    PassOverVehicles(*this, [](TVehicle& vehicle) { vehicle.MoveToNewPos(); });
     if (bRecording)
         for (TLink* link : Links()) link->EndLinkTick(mCurSimulationInterval);
 }

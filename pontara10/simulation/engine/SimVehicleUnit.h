@@ -89,7 +89,7 @@ struct TVehStat {
 //
 // A tick has two phases. Every vehicle computes its `mNew...` fields from what the others were at the start (Simulate); then
 // all take them over (MoveToNewPos). Nobody enters a node without its approval, for which vehicles line up in UpdateGapTimes.
-class TVehicle {
+class alignas(64) TVehicle {
 public:
     TVehicle(SimContext& context, int id); // a blank one: `create` starts it, or playback fills it from records
     TVehicle(const TVehicle&) = delete;
@@ -110,6 +110,22 @@ public:
     void AddToDownLaneList();
     void Simulate();
     void MoveToNewPos();
+
+    // Memory is slow, and there are more vehicles than a processor keeps at hand: a pass asks for those whose turn comes soon.
+    void Prefetch() const {
+        const auto* const first = reinterpret_cast<const char*>(this);
+        for (const char* line = first; line < reinterpret_cast<const char*>(&mDistToZero); line += 64) __builtin_prefetch(line);
+    }
+    void PrefetchSurroundings() const { // once it has come itself
+        __builtin_prefetch(mNextVeh);
+        __builtin_prefetch(mPrevVeh);
+        __builtin_prefetch(mRouteNeighborVehs[1][kSameLaneNeighbour]);
+        __builtin_prefetch(mCurNodePath);
+        if (const TLink* link = mVehRouteLinks[1]) {
+            __builtin_prefetch(&link->mInputLinkLength);
+            __builtin_prefetch(&link->sim);
+        }
+    }
 
     // ---- Route ----
     DirectionEnum RouteDirection(int turn) const {
@@ -155,6 +171,9 @@ public:
     double MaxSpeedToStop(double dist) const { return MaxSpeedToTarget(Speed{0}, Distance{dist}); }
     double getYellowStopDist10(double spd) const;
     double MinStopDist10(double spd) const;
+    int TimeToStopBar(int step) {
+        return mTimeToStopBar[step] == kNotEstimated ? EstimateTimeToStopBar(step) : mTimeToStopBar[step];
+    }
     int TravelTimeTo(Speed target, Distance dist) const; // ticks
     enum class Crosswalk { AtEntry, AtExit };            // of the node
     enum class Place { BeforeNode, InNode };
@@ -228,6 +247,24 @@ public:
     bool mStopped = false, mOLC_Requested = false;
     bool mWait_RT_Stopbar = false, mHas_Made_RT_Stop = false, mRTI_Approve_No_Conflict = false; // at an island's stop line
 
+private:
+    struct NextEntry { // into the link of step 2, as traced last
+        const TNodePathCurve* curve;
+        int32_t linkToLink;
+        int8_t lane, nodePath;
+        int8_t fromLane; // for which it holds
+        uint8_t choice;
+    };
+    mutable NextEntry mNextEntry{};
+    const TNodePathCurve* mCurNodePath = nullptr;
+    TLink* mPathSource = nullptr;
+    SimContext& sim;
+    const TVehicleTypes& types;
+    const MotionConstants& motion;
+
+public:
+    // Those who line up at a node know their time to it; the many who queue behind them estimate it only when asked.
+    static constexpr int32_t kNotEstimated = 1'000'000'000;
     IndexedArray<int32_t, 1, kWatchedSteps> mTimeToStopBar{};
     IndexedArray<double, 1, kWatchedSteps> mDistToStopBar{};
     IndexedArray<SIM_NeighborVehArray, 1, kWatchedSteps> mRouteNeighborVehs{}; // its leaders in this tick
@@ -298,6 +335,7 @@ private:
     };
     void CountVehiclesByDestLane(LaneCounts& counts, CountedStretch stretch) const; // slow ones weigh more
     void CalcDistTimeToStopBar(int step, int lane, double dist);
+    int EstimateTimeToStopBar(int step);
     int TicksToStopBar(int step, Speed from, Distance dist) const;
 
     // Approvals
@@ -338,12 +376,6 @@ private:
     LanePair LanesFromTo() const;
     int DrawnElevation() const;
     double DistanceToStopLine() const;
-
-    const TNodePathCurve* mCurNodePath = nullptr;
-    TLink* mPathSource = nullptr;
-    SimContext& sim;
-    const TVehicleTypes& types;
-    const MotionConstants& motion;
 };
 
 inline void TVehicle::KeepStateAsNew() {

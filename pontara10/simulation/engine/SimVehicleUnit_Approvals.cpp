@@ -232,7 +232,7 @@ void TVehicle::UpdateGapTimes(int route_step) {
         FindLeaders(step, at, toIsland, islandIsFree);
         if (step > kApprovalSteps || (step > 1 && !RouteStepIsApproved(step - 1))) break;
         LineUp(step, *at.link, toIsland);
-        if (mTimeToStopBar[step] > kLongestApproval || (!RouteStepIsApproved(step) && !InDirectionToRTI(step))) break;
+        if ((!RouteStepIsApproved(step) && !InDirectionToRTI(step)) || TimeToStopBar(step) > kLongestApproval) break;
     }
     if (route_step == 1 && mCurNodePath && !OnRTIPathLane() && Rear() < 0) {
         ReportPathPercCleared();
@@ -241,7 +241,7 @@ void TVehicle::UpdateGapTimes(int route_step) {
 }
 
 void TVehicle::LineUp(int step, TLink& link, bool toIsland) {
-    if (RouteStepIsApproved(step) && mTimeToStopBar[step] > kLongestApproval) UnApprove(step);
+    if (RouteStepIsApproved(step) && TimeToStopBar(step) > kLongestApproval) UnApprove(step);
     if (step == 1 && IsOnIsland() && !mRTI_Approve_No_Conflict)
         link.mPorkChopVehList.AddListVehInfo(mVehicleId, 1, CurNodePathDirection());
 
@@ -253,10 +253,10 @@ void TVehicle::LineUp(int step, TLink& link, bool toIsland) {
         ClearReadyPedestriansAhead(step);
         return;
     }
-    if (mTimeToStopBar[step] >= motion.MAX_GAP_TIME) return;
+
     if (mDistToStopBar[step] >= motion.NEAR_STOPBAR_DIST && mVehSpeed <= motion.GO_SPEED) return;
     const auto waits = [](const TVehicle* leader) { return leader && !leader->RouteStepIsApproved(1); };
-    if (toIsland || std::ranges::none_of(mRouteNeighborVehs[step], waits))
+    if ((toIsland || std::ranges::none_of(mRouteNeighborVehs[step], waits)) && TimeToStopBar(step) < motion.MAX_GAP_TIME)
         link.mPendingVehList.AddListVehInfo(mVehicleId, step, direction);
 }
 
@@ -274,7 +274,7 @@ void TVehicle::ReportPathPercCleared() const {
 }
 
 void TVehicle::ClearReadyPedestriansOnPath() const {
-    if (PathSource().node.IsIntersection()) HoldBackPedestrians(PathSource(), CurNodePathDirection(), Place::InNode, 1);
+    HoldBackPedestrians(PathSource(), CurNodePathDirection(), Place::InNode, 1);
 }
 
 void TVehicle::ClearReadyPedestriansAhead(int step) const {
@@ -284,6 +284,7 @@ void TVehicle::ClearReadyPedestriansAhead(int step) const {
 // Who stands at the curb doesn't step out in front of a vehicle that is under way.
 void TVehicle::HoldBackPedestrians(TLink& source, DirectionEnum direction, Place place, int step) const {
     constexpr int near = 50, nearOnCircle = 30; // ticks
+    if (const TIntersection* node = IntersectionAtEndOf(source); !node || !node->mPedestriansAreReady) return;
     const bool slowOnCircle = place == Place::InNode && source.node.kind == DrawnKind::Circle && mVehSpeed < 2 * motion.GO_SPEED;
     for (const Crosswalk crosswalk : {Crosswalk::AtEntry, Crosswalk::AtExit}) {
         const bool atExit = crosswalk == Crosswalk::AtExit;

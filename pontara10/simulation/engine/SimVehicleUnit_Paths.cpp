@@ -25,17 +25,14 @@ void TVehicle::AddToDownLaneList() {
     const double keptClear = Rear() - motion.STANDSTILL_GAP;
     if (const TNodePathCurve* path = mCurNodePath) {
         if (Rear() > -path->mNodePathExitToLaneEntry) return;
-        PathSource()
-            .DownLane(path->mSourceLaneId)
-            .AddDownLaneList({.position = path->mSourceLaneEntryToDestLaneEntry + keptClear,
-                              .speed = mVehSpeed,
-                              .onIsland = OnRTIPathLane(),
-                              .id = mVehicleId});
+        PathSource().AddDownLaneList(path->mSourceLaneId, {.position = path->mSourceLaneEntryToDestLaneEntry + keptClear,
+                                                           .speed = mVehSpeed,
+                                                           .onIsland = OnRTIPathLane(),
+                                                           .id = mVehicleId});
     } else if (link.mBuiltOutgoingRTIsland && !InDirectionToRTI(1)) { // it may stand where the island's way branches off
         const double toNode = link.DistanceToPathCurveEntry(mCurLaneId, false, Rear());
         if (toNode > link.RTSplitDist && toNode <= link.mDownRTIToNodeDist - link.mLinkExitToNode)
-            link.DownLane(mCurLaneId)
-                .AddDownLaneList({.position = keptClear, .speed = mVehSpeed, .onIsland = true, .id = mVehicleId});
+            link.AddDownLaneList(mCurLaneId, {.position = keptClear, .speed = mVehSpeed, .onIsland = true, .id = mVehicleId});
     }
 }
 
@@ -56,11 +53,13 @@ void TVehicle::CalcDistTimeToStopBar(int step, int lane, double dist) {
         toStopBar = mIslandPath->mRTLaneStopFromLaneEntry - dist;
 
     mDistToStopBar[step] = toStopBar;
-    if (step == 1)
-        mTimeToStopBar[1] = TicksToStopBar(1, Speed{std::max(mVehSpeed, 0.0)}, Distance{toStopBar});
-    else
-        mTimeToStopBar[step] = mTimeToStopBar[step - 1] + TicksToStopBar(step, Speed{mVehRouteTurnSpeed[step - 1]},
-                                                                         Distance{toStopBar - mDistToStopBar[step - 1]});
+    mTimeToStopBar[step] = kNotEstimated;
+}
+
+int TVehicle::EstimateTimeToStopBar(int step) {
+    if (step == 1) return mTimeToStopBar[1] = TicksToStopBar(1, Speed{std::max(mVehSpeed, 0.0)}, Distance{mDistToStopBar[1]});
+    const Distance along{mDistToStopBar[step] - mDistToStopBar[step - 1]};
+    return mTimeToStopBar[step] = TimeToStopBar(step - 1) + TicksToStopBar(step, Speed{mVehRouteTurnSpeed[step - 1]}, along);
 }
 
 // Along a step's link, with nothing in the way: up to the link's speed if there is room, and down to that of the turn.

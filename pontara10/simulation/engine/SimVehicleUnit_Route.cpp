@@ -35,6 +35,7 @@ void TVehicle::SetRouteSpeeds() {
     if (mHWFactor < 1) mHWFactor = 100;
 
     mIslandSteps = {};
+    mNextEntry = {};
     for (int step = 1; step <= kRouteSteps && mVehRouteLinks[step]; ++step) {
         const TLink& link = *mVehRouteLinks[step];
         const DirectionEnum direction = mVehRouteDirections[step];
@@ -51,8 +52,11 @@ void TVehicle::SetRouteSpeeds() {
 RoutePosition TVehicle::TraceRoute(int step, double dist, int laneOffset) const {
     if (!mVehRouteLinks[step]) return {};
     const LaneChangeTable& table = mRouteChangeLaneDistances;
+    const bool known =
+        laneOffset == 0 && mNextEntry.curve && mNextEntry.fromLane == mCurLaneId && mNextEntry.choice == mDestLanesChoiceIndex;
     RoutePosition at{.link = &Link(), .dist = dist, .lane = mCurLaneId + laneOffset};
-    for (int from = 1; from < step; ++from) {
+    if (known) at = {mVehRouteLinks[2], mNextEntry.curve, dist - mNextEntry.linkToLink, mNextEntry.lane, mNextEntry.nodePath};
+    for (int from = known ? 2 : 1; from < step; ++from) {
         const DirectionEnum direction = mVehRouteDirections[from];
         const int sourceId = std::min(std::max(at.lane, table.LeftRouteLane(from)), table.RightRouteLane(from));
         const TLane* source = at.link->HasLane(sourceId) ? &at.link->Lane(sourceId) : nullptr;
@@ -67,6 +71,10 @@ RoutePosition TVehicle::TraceRoute(int step, double dist, int laneOffset) const 
         at.link = mVehRouteLinks[from + 1];
         at.curve = at.link->Lane(at.lane).mLaneEntryNodePaths[at.nodePath].get();
         at.dist -= at.curve->mSourceLaneEntryToDestLaneEntry;
+        if (from == 1 && laneOffset == 0)
+            mNextEntry = {at.curve,           at.curve->mSourceLaneEntryToDestLaneEntry,
+                          int8_t(at.lane),    int8_t(at.nodePath),
+                          int8_t(mCurLaneId), uint8_t(mDestLanesChoiceIndex)};
     }
     return at;
 }
@@ -122,6 +130,7 @@ int TVehicle::NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_
 
     const int before = std::exchange(mDestLanesChoiceIndex, best - first_dest_lane_id);
     if (before == mDestLanesChoiceIndex) return best;
+    TimeToStopBar(1); // the node will ask
     TNode& node = Link().node;
     const GapRequest request{
         .route_step = 1, .required_gap_time = safeGap, .required_priority = MAIN_PRIORITY, .update_app_dir = false};

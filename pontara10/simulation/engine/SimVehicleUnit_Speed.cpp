@@ -131,7 +131,7 @@ private:
     bool StopAtStopBar() {
         toNode = link.DistanceToPathCurveEntry(at.lane, toIsland, at.dist) - (toIsland ? IslandSetback() : 0);
         if (toIsland || toNode >= look || !IsTurn(v.mVehRouteDirections[step]) || v.RouteStepIsApproved(step) ||
-            v.mTimeToStopBar[step] >= motion.MAX_GAP_TIME)
+            v.TimeToStopBar(step) >= motion.MAX_GAP_TIME)
             return true;
         return Limit(v.RouteStepIsCondApproved(step) ? v.StopWithinSpeed(toNode) : v.MaxSpeedToStop(toNode));
     }
@@ -139,7 +139,7 @@ private:
     // Behind one who has left the same lane, wherever that is bound, over the first half of the path
     bool FollowIntoNode() {
         if (step != 1 || longest + look + IslandSetback() <= toNode || v.mRouteNeighborVehs[1][kLeftNeighbour]) return true;
-        const DownLaneVehicles::Vehicle ahead = link.DownLane(at.lane).GetDownLaneList(at.dist);
+        const DownLaneVehicles::Vehicle ahead = link.GetDownLaneList(at.lane, at.dist);
         const TNodePathCurve* path = ahead.position > 0 ? v.GetUpCurve(2) : nullptr;
         if (!path || path->mSourceLaneEntryToDestLaneEntry - ahead.position <= path->mSourceLaneExitToDestLaneEntry / 2)
             return true;
@@ -151,7 +151,7 @@ private:
         const TNodePathCurve& path = *at.curve;
         const TLink& source = v.PathSource();
         const double position = path.mSourceLaneEntryToDestLaneEntry + at.dist;
-        const DownLaneVehicles::Vehicle ahead = source.DownLane(path.mSourceLaneId).GetDownLaneList(position);
+        const DownLaneVehicles::Vehicle ahead = source.GetDownLaneList(path.mSourceLaneId, position);
         const double intoNode = ahead.position - (path.mLaneExitToNodePathEntry + source.mInputLinkLength);
         if (ahead.position <= 0 || intoNode >= path.mSourceLaneExitToDestLaneEntry / 2) return true;
         if (Limit(v.MaxSpeedToTarget(Speed{ahead.speed}, Distance{ahead.position - position}))) return true;
