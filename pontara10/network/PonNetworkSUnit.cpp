@@ -81,8 +81,17 @@ void TSNetwork::EndUndoRecord() {
     if (IsLoaded()) undoMang.EndUndoRecord();
 }
 
+// An undone step comes back as it was stored. From a damaged file that may be without a phase that every recalculation adds.
+static void RestoreRunningPhases(TSTimePlan& plan) {
+    for (int phase = 1; phase <= kMaxPhaseId; ++phase)
+        if (plan.dynPhPosn[phase] != 0 && !plan.GetPhaseObject(phase)) return plan.setDynPhases();
+}
+
 void TSNetwork::Settled(bool anywhere) {
+    const bool undone = undoMang.IsPerforming();
     undoMang.Settle(anywhere);
+    for (int id = 1; undone && id <= mMaxNodeId; ++id)
+        if (const TSSignal* signal = AsSignal(NetNode(id)); signal && signal->SPlan()) RestoreRunningPhases(*signal->SPlan());
     if (mDrawn) mDrawn->NoteChanges();
 }
 
