@@ -62,8 +62,10 @@ struct NodeResults {
 NodeResults ResultsOf(TSSignal& signal) {
     double delay = 0;
     std::string los;
-    signal.GetIntLOS(delay, los);
-    return {signal.SPlan()->findMaxVC(), ErrorFrom9999(delay, 10), los};
+    try {
+        signal.GetIntLOS(delay, los);
+        return {signal.SPlan()->findMaxVC(), ErrorFrom9999(delay, 10), los};
+    } catch (const ArithmeticError&) { return {9999, ErrorFrom9999(9999, 10)}; }
 }
 
 NodeResults ResultsOf(const TCUnsig& stop) {

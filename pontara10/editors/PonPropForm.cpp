@@ -265,7 +265,9 @@ void TPropForm::UpdateData() {
             FitToPanel();
             SetActiveCellToCurrent();
         }
-        Filled();
+        try {
+            Filled();
+        } catch (const ArithmeticError& problem) { ReportNotCalculated("Node #" + std::to_string(mPropFormNodeId), problem); }
         FillEmbedded();
     } catch (std::exception& error) { RaisePreparedException(error, mClassName + ".UpdateData"); }
 }

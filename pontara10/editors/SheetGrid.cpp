@@ -1,4 +1,5 @@
 #include "SheetGrid.h"
+#include "Errors.h"
 
 void SetColumns(TPropSheet& grid, const std::vector<TColInfo>& columns) {
     int col = 0;
@@ -13,12 +14,19 @@ void SetRows(TPropSheet& grid, const SheetRows& rows, bool metric) {
     for (const SheetRow& setting : rows) grid.SetRowInfo(setting.Info(metric), ++row);
 }
 
+// A figure beyond all numbers costs its own cell: the sheet is where its cause is mended.
+static CellValue ValueOf(const SheetRow& row, Cell cell) {
+    try {
+        return row.show && row.Applies(cell) ? row.show(cell) : Blank();
+    } catch (const ArithmeticError&) { return ReadOnly("Err"); }
+}
+
 void FillCells(TPropSheet& grid, const SheetRows& rows, const std::function<SheetCell(int col)>& cellOf) {
     for (int col = 1; col < grid.ColCount(); ++col) {
         const SheetCell cell = cellOf(col);
         int row = 0;
         for (const SheetRow& setting : rows) {
-            const CellValue shown = setting.show && setting.Applies(cell) ? setting.show(cell) : Blank();
+            const CellValue shown = ValueOf(setting, cell);
             if (shown.isText)
                 grid.SetCellString(col, ++row, shown.text, shown.state);
             else

@@ -115,14 +115,18 @@ SheetRows SignalResultRows(TSSignal& signal) {
     const auto all = std::make_shared<std::map<const TCLaneGroup*, Figures>>();
     ForEachLaneGroup(signal, [&](TSLaneGroup& group) {
         if (group.mLGTotalVolume == 0) return;
-        Figures& figures = (*all)[&group];
-        group.CalcLGDelays(figures.delays);
-        group.CalcVCRatioAct(figures.delays);
-        figures.queues = group.CalcQueueInfo(false, false);
+        try {
+            Figures figures{};
+            group.CalcLGDelays(figures.delays);
+            group.CalcVCRatioAct(figures.delays);
+            figures.queues = group.CalcQueueInfo(false, false);
+            (*all)[&group] = figures;
+        } catch (const ArithmeticError&) {} // its cells say so
     });
     using Shown = const Figures&;
     const auto result = [&all](SheetRow row, std::function<CellValue(Cell, Shown)> show) {
-        return Showing(std::move(row), AtLoadedGroup, [all, show](Cell c) { return show(c, all->at(c.group)); });
+        return Showing(std::move(row), AtLoadedGroup,
+                       [all, show](Cell c) { return all->contains(c.group) ? show(c, all->at(c.group)) : CellValue("Err"); });
     };
     return {
         result({.label = "Actuated Effct. Green (s)", .tip = "Actuated Effective Green (adjusted for lost time)", .decimals = 1},

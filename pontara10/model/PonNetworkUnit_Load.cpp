@@ -112,8 +112,48 @@ void TCNetwork::ReadObjects(RecordReader& reader) {
 
 // ---- what a damaged file may hold where others rely on it ----
 
+// Values that no window accepts, and with which nothing can be calculated, give way to the defaults.
+static void RepairValues(NetworkBlock& net, const NetworkBlock& defaults) {
+#define KEEP_WITHIN(field, least, most)                                                                                          \
+    if (!(net.field >= (least) && net.field <= (most))) net.field = defaults.field // packed: no references
+#define KEEP_DIFFERENCE(field) KEEP_WITHIN(field, -1000, 1000)
+    KEEP_WITHIN(refCycle, 1, 10000);
+    KEEP_WITHIN(mAnalysisPeriodMins, 1, 10000);
+    KEEP_WITHIN(mVehLength, 1, 10000);
+    KEEP_WITHIN(mPedSpeed, 0.01, 1000);
+    KEEP_WITHIN(defCross, 0, 100000);
+    KEEP_WITHIN(defTaper, 0, 100000);
+    KEEP_WITHIN(defLostTimeAdjust, -1000, 1000);
+    KEEP_WITHIN(FTIAFutureYears, -1000, 1000);
+    KEEP_WITHIN(FTIAGrowthRate, -100, 1000);
+    KEEP_DIFFERENCE(mHeavyVehLenCoeffAdd);
+    KEEP_DIFFERENCE(mCriticalGapDiff);
+    KEEP_DIFFERENCE(mFollowUpTimeDiff);
+    KEEP_DIFFERENCE(mFollowUpTimeDiff_shared);
+    KEEP_DIFFERENCE(mStopThresholdSpeedDiff);
+    KEEP_DIFFERENCE(mCriticalMergeGapDiff);
+    KEEP_DIFFERENCE(mHCM2010DecelerationRateDiff);
+    KEEP_DIFFERENCE(mHCM2010AccelerationRateDiff);
+    KEEP_DIFFERENCE(mHCM2010DistBetweenStoredVehDiff);
+    KEEP_DIFFERENCE(mLeftTurnEquivalencyFactorDiff);
+    KEEP_DIFFERENCE(mRightTurnEquivalencyFactorDiff);
+    KEEP_DIFFERENCE(mHeavyVehEquivalencyFactorDiff);
+    KEEP_DIFFERENCE(mHCM6thDecelerationRateDiff);
+    KEEP_DIFFERENCE(mHCM6thAccelerationRateDiff);
+    KEEP_DIFFERENCE(mHCM6thDistBetweenStoredVehDiff);
+    KEEP_DIFFERENCE(mHCM6thLeftTurnEquivalencyFactorDiff);
+    KEEP_DIFFERENCE(mHCM6thRightTurnEquivalencyFactorDiff);
+    KEEP_DIFFERENCE(mHCM6thHeavyVehEquivalencyFactorDiff);
+#undef KEEP_DIFFERENCE
+#undef KEEP_WITHIN
+    for (int32_t* place :
+         {&net.mNetMinX, &net.mNetMaxX, &net.mNetMinY, &net.mNetMaxY, &net.mNetworkScreenPoint.x, &net.mNetworkScreenPoint.y})
+        *place = std::clamp(*place, -2 * kWorldLimit, 2 * kWorldLimit);
+}
+
 void TCNetwork::RepairSettings() {
     const TCNetwork defaults(*mClasses, *mHost);
+    RepairValues(*this, defaults);
     mMaxNodeId = std::clamp(mMaxNodeId, 0, kMaxNodeId);
     if (mDefaultMainStreetOrientation < 0 || mDefaultMainStreetOrientation > 1) mDefaultMainStreetOrientation = 0;
     if (mDefaultControl > NTCIP_CONTROLLER_TYPE) mDefaultControl = PRETIMED_CONTROLLER_TYPE;

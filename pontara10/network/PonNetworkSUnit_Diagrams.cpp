@@ -37,7 +37,9 @@ void TSNetwork::MakeDiagramScene(Colour text) {
     Host().Status("Generating Info Image");
     const SceneRef layer = mDiagramScene->CreateAddLayer("Name", text);
     const SceneRef style = mDiagramScene->CreateAddStyle("Names", 0, "Arial Narrow", false, false);
-    if (mMapNodeInfoType != giNone) MakeNodeInfoLabels(*mDiagramScene, layer, style);
+    try {
+        if (mMapNodeInfoType != giNone) MakeNodeInfoLabels(*mDiagramScene, layer, style);
+    } catch (const ArithmeticError& problem) { ReportNotCalculated("The labels of the map", problem); }
     Host().Status({});
 }
 

@@ -95,7 +95,7 @@ private:
     }
 
     // Seconds of green that right turns lose to people on the crosswalk.
-    double Interference(int pedestrians) const {
+    double Interference(double pedestrians) const {
         return 24 - 8 * std::exp(-pedestrians * (net.refCycle - 8) / 7200.0) - 16 * std::exp(-4 * pedestrians / 7200.0);
     }
 

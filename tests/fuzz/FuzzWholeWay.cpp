@@ -3,6 +3,7 @@
 #include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
 #include "EditorWindows.h"
+#include "PonCombinedFileUnit.h"
 #include "PonErrorCheckUnit.h"
 #include "PonMainFrm.h"
 #include "PonMapFrm.h"
@@ -27,10 +28,27 @@ template <typename Number> std::string BytesOf(Number value) {
 }
 
 struct Spoil {
-    std::size_t record;
-    int offset;
-    std::string bytes;
+    std::size_t at, length;
+    std::string bytes, description;
 };
+
+// Numbers of a data file
+std::vector<Spoil> ChooseCells(const std::string& file, unsigned seed) {
+    std::mt19937 random(seed);
+    const char* values[] = {"0",      "-1",      "1",          "9",  "33",        "999",  "32767",
+                            "-32768", "4450000", "2147483647", "*0", "*99999999", "0.001"};
+    std::map<std::size_t, Spoil, std::greater<>> spoils; // the last first, so that the others stay in their places
+    for (std::size_t count = 10 + random() % 60; spoils.size() < count;) {
+        const std::size_t at = file.find(',', random() % file.size()) + 1, line = file.rfind('\n', at) + 1;
+        const std::size_t length = file.find_first_not_of("0123456789.-", at) - at;
+        if (at == 0 || length == 0 || length > 12) continue;
+        const std::string value = values[random() % std::size(values)];
+        spoils[at] = {at, length, value, file.substr(line, at - line) + " <- " + value};
+    }
+    std::vector<Spoil> list;
+    for (const auto& [at, spoil] : spoils) list.push_back(spoil);
+    return list;
+}
 
 std::vector<Spoil> ChooseSpoils(const std::string& file, unsigned seed) {
     std::mt19937 random(seed);
@@ -51,7 +69,10 @@ std::vector<Spoil> ChooseSpoils(const std::string& file, unsigned seed) {
         if (record == std::string::npos) continue;
         const std::string& value = values[pick(std::size(values))];
         const std::size_t step = value.size() == 2 || kind.type == OT_NET ? 2 : 4;
-        spoils.push_back({record, static_cast<int>(pick((kind.used - value.size()) / step + 1) * step), value});
+        const std::size_t offset = pick((kind.used - value.size()) / step + 1) * step;
+        spoils.push_back({record + sizeof(RecordHeader) + offset, value.size(), value,
+                          "record type " + std::to_string(kind.type) + ", offset " + std::to_string(offset) + ": " +
+                              QByteArray::fromStdString(value).toHex(' ').toStdString()});
     }
     return spoils;
 }
@@ -75,12 +96,12 @@ protected:
 
     // The first error window on the way; empty for none.
     std::string Go(std::string file, std::span<const Spoil> spoils, unsigned seed) {
-        for (const Spoil& spoil : spoils)
-            file.replace(spoil.record + sizeof(RecordHeader) + spoil.offset, spoil.bytes.size(), spoil.bytes);
+        for (const Spoil& spoil : spoils) file.replace(spoil.at, spoil.length, spoil.bytes);
+        const std::filesystem::path spoilt = folder / (file.starts_with('[') ? "spoilt.csv" : "spoilt.pon");
         Step("new", [&] { net.ClearUpdate(); });
-        PutFile(folder / "spoilt.pon", file);
+        PutFile(spoilt, file);
         error.clear();
-        Step("open", [&] { window.OpenNetworkFile(folder / "spoilt.pon"); });
+        Step("open", [&] { window.OpenNetworkFile(spoilt); });
         Step("whole map", [&] { MapWnd->ZoomAllClick(); });
         for (const eGridInfo label : {giICU, giAverageDelay, static_cast<eGridInfo>(seed % (giHCM6thIntDelay + 1))})
             Step("labels " + std::to_string(label), [&] { window.GridInfoBtn(label); });
@@ -97,7 +118,7 @@ protected:
         });
         Step("undo", [&] { net.undoMang.PerformUndo(); });
         Step("save", [&] { EXPECT_TRUE(net.SaveFileEx(folder / "saved.pon", false)); });
-        Step("open again", [&] { window.OpenNetworkFile(folder / "saved.pon"); });
+        Step("open again", [&] { net.OpenFile(folder / "saved.pon", true); });
         return error;
     }
 
@@ -112,9 +133,13 @@ protected:
                 else
                     from += chunk;
             }
-        for (const Spoil& spoil : spoils)
-            std::cout << "    record type " << int{file[spoil.record]} << ", offset " << spoil.offset << ": "
-                      << QByteArray::fromStdString(spoil.bytes).toHex(' ').toStdString() << std::endl;
+        for (const Spoil& spoil : spoils) std::cout << "    " << spoil.description << std::endl;
+    }
+
+    std::string AsDataFile(const std::filesystem::path& network) {
+        net.OpenFile(network, true);
+        TCombinedFile(net).writeFile(folder / "whole.csv");
+        return FileContent(folder / "whole.csv");
     }
 
 private:
@@ -143,14 +168,15 @@ private:
 };
 
 TEST_F(WholeWay, NoErrorWindowComes) {
-    const std::string files[] = {FileContent(SampleFile("Harbor Boulevard.pon")), FileContent(SampleFile("Downtown.pon"))};
+    const std::string files[] = {FileContent(SampleFile("Harbor Boulevard.pon")), FileContent(SampleFile("Downtown.pon")),
+                                 AsDataFile(SampleFile("Harbor Boulevard.pon"))};
     const std::time_t end = std::time(nullptr) + qEnvironmentVariableIntValue("FUZZ_SECONDS");
     std::set<std::string> seen;
     auto seed = static_cast<unsigned>(qEnvironmentVariableIntValue("FUZZ_SEED"));
     do {
         std::cout << "seed " << seed << std::endl; // the last one, should the program end here
-        const std::string& file = files[seed % 5 == 0];
-        const std::vector<Spoil> spoils = ChooseSpoils(file, seed);
+        const std::string& file = files[seed % 5 < 3 ? seed % 5 : 0];
+        const std::vector<Spoil> spoils = &file == &files[2] ? ChooseCells(file, seed) : ChooseSpoils(file, seed);
         if (const std::string problem = Go(file, spoils, seed); !problem.empty()) {
             ADD_FAILURE() << problem;
             if (seen.insert(problem).second) Explain(file, spoils, seed);

@@ -35,9 +35,9 @@ TEST(SharedLanes, EvenOutInThroughVehicles) {
         Lay(through, 2, c.through, false);
         Lay(right, 1, c.right, true);
         left.SetPhases({{{c.protectedPhase, 0, 0, 0}}}, {{{c.permittedPhase, 0, 0, 0}}}, false);
-        left.estLeftFactor = 0.62;
         uTurn.SetPhases({{{7, 0, 0, 0}}}, {}, false);
         for (TSLaneGroup* group : {&uTurn, &left}) group->UpdateLGPhases();
+        left.estLeftFactor = 0.62;
         SApproach(n1.signal(), NetworkBuilder::Slot("EB"))->AssignLGVol();
         EXPECT_EQ(through.mAssignedSharedVolumes[LN_LEFT_TURN], c.leftsShared);
         EXPECT_EQ(through.mAssignedSharedVolumes[LN_RIGHT_TURN], c.rightsShared);
@@ -135,6 +135,7 @@ TEST(CapacityUtilisation, TakesTheBestPhasingOfEachStreet) {
         EXPECT_NEAR(through.ICUPermAdjRef, leg.permitted, 0.001);
     }
     EXPECT_NEAR(n1.through("EB").ICUPermRefTimeB, 21.629, 0.001); // 115 oncoming vehicles are few enough for it
+    EXPECT_NEAR(n1.through("WB").ICUSatFlowSep, 1609.630, 0.001); // 1710 x (1 - 0.15 x 45 / 115)
     EXPECT_NEAR(Group(signal, "SB", LN_RIGHT_TURN).ICUProtAdjRef, 20.399, 0.001);
     // Protected lefts north-south: 14.390 s for the southbound ones and the northbound 41.179 s. East-west runs split.
     EXPECT_NEAR(signal.ICUDirTime[2], 55.569, 0.001);
