@@ -84,6 +84,7 @@ void TErrorMemoWnd::Refresh() {
 
 void TErrorMemoWnd::closeEvent(QCloseEvent* event) {
     if (Current() == this) Current().clear(); // a finding that comes now needs a new window
+    Q_EMIT Closed();
     QWidget::closeEvent(event);
 }
 

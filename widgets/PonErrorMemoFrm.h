@@ -25,6 +25,9 @@ public:
     static TErrorMemoWnd& Open(QWidget* owner = nullptr); // it, made when it isn't there
     static void SetOwner(QWidget* mainWindow);
 
+Q_SIGNALS:
+    void Closed();
+
 protected:
     void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;

@@ -97,11 +97,8 @@ bool TCombinedFile::ReadSections(bool merge, TTempDatTable& staging) {
     return found;
 }
 
-void TCombinedFile::FinishReading(bool merge, const TTempDatTable& staging) {
-    // What stood further down in the file may have made room for phases.
-    TLaneFile::DoTempDat(network, staging);
-    TTimePlanFile::FinishPlans(network, staging);
-    bool changed = !merge;
+bool TCombinedFile::RepairChangedNodes(TSNetwork& network) {
+    bool changed = false;
     for (const auto& node : network.nodes) {
         if (!node || node->mNodeCurChanges.Empty()) continue;
         changed = true;
@@ -110,7 +107,14 @@ void TCombinedFile::FinishReading(bool merge, const TTempDatTable& staging) {
             ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.RepairValues(); });
         });
     }
-    if (changed) network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+    return changed;
+}
+
+void TCombinedFile::FinishReading(bool merge, const TTempDatTable& staging) {
+    // What stood further down in the file may have made room for phases.
+    TLaneFile::DoTempDat(network, staging);
+    TTimePlanFile::FinishPlans(network, staging);
+    if (RepairChangedNodes(network) || !merge) network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
     if (merge) return;
     network.AddToNetworkCurChanges(NET_CHANGED_UNITS);
     TTimePlanFile::FindMainStreets(network);

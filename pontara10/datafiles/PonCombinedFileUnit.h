@@ -17,6 +17,8 @@ public:
     bool writeFile(const std::filesystem::path& file); // false leaves the old file
     // Merging takes only what belongs to nodes that are there; it is one step to undo. False changes nothing.
     bool ReadFile(const std::filesystem::path& file, bool merge);
+    // Of the open transaction: a file may hold values that others would index or multiply with. False when there are none.
+    static bool RepairChangedNodes(TSNetwork& network);
 
 private:
     void WriteCombinedSection(int section);

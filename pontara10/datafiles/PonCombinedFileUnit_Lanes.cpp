@@ -368,7 +368,9 @@ void TLaneFile::VAddRecord(int id, int number) {
                 SetFieldIntFA(list == 0 ? faPedMovement : faHoldMovement, phase);
                 filled = true;
             }
-    if (filled) WriteLine();
+    if (!filled) return;
+    WriteLine();
+    ++recsDone;
 }
 
 void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
@@ -376,6 +378,7 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     const int number = CurrentRecord();
     if (number == 0 || !node || !node->IsIntersection()) return;
     const NumberedRecord& record = Records()[static_cast<std::size_t>(number - 1)];
+    ++recsDone;
     TTempDat& staged = staging.Of(id);
     if (record.record->read)
         ForCells(*node, record.number, &staged, [&](const LaneCell& place) {

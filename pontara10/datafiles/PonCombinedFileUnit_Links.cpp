@@ -1,5 +1,6 @@
 // Combined data files: the links. Each line is one item of a node, with a column for each leg.
 #include "CodePageText.h"
+#include "LegMatch.h"
 #include "NumberTexts.h"
 #include "PonApproachIds.h"
 #include "PonApproachsUnit.h"
@@ -257,26 +258,13 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
 // The line names the neighbour in each direction. Legs that lead there already keep their lane groups.
 void TLinkFile::ConnectNode(TCNode& node) {
     const int id = node.mNodeId;
-    IndexedArray<int, 1, 9> wanted{}, directionOf{};
-    IndexedArray<bool, 1, 9> taken{};
+    LegMatch::ByLeg wanted{};
     node.SaveForUndo();
     ForLegs([&](int d) {
         const int neighbour = GetFieldIntFA(LinkField(d));
         if (neighbour != id && network.NetNode(neighbour)) wanted[d] = neighbour;
     });
-    ForLegs([&](int k) {
-        const int present = node.GetAdjacentNodeId(k);
-        ForLegs([&](int d) {
-            if (present <= 0 || taken[d] || wanted[d] != present) return;
-            taken[d] = true;
-            directionOf[k] = d;
-        });
-    });
-    ForLegs([&](int k) {
-        if (directionOf[k] != 0 || node.GetAdjacentNodeId(k) <= 0 || taken[k] || wanted[k] == 0) return;
-        taken[k] = true;
-        directionOf[k] = k;
-    });
+    const LegMatch match(node, wanted);
 
     // A link has two ends: what changes here changes there.
     const auto connect = [&](int neighbour) {
@@ -287,15 +275,13 @@ void TLinkFile::ConnectNode(TCNode& node) {
         far.AddApproachFromNode(id, 0, false);
     };
     ForLegs([&](int k) {
-        const int present = node.GetAdjacentNodeId(k), next = directionOf[k] != 0 ? wanted[directionOf[k]] : 0;
+        const int present = node.GetAdjacentNodeId(k), next = match.neighbours[k];
         if (present <= 0 || present == next) return;
         node.ChangeAdjacentNode(present, next);
         if (TCNode* former = network.NetNode(present)) former->RemoveApproachFromNode(id);
         if (next != 0) TakeValue([&] { connect(next); });
     });
-    ForLegs([&](int d) {
-        if (!taken[d] && wanted[d] != 0) TakeValue([&] { connect(wanted[d]); });
-    });
+    for (const int neighbour : match.added) TakeValue([&] { connect(neighbour); });
     ForLegs([&](int d) {
         const int slot = wanted[d] != 0 ? node.FindApproachIdFromNode(wanted[d]) : 0;
         if (slot != 0) node.GetApproach(slot)->mForcedApproachId = static_cast<uint8_t>(d);

@@ -263,6 +263,7 @@ void TPhasingFile::VAddRecord(int node, int number) {
         }
     }
     WriteLine();
+    ++recsDone;
 }
 
 void TPhasingFile::VProcessReadRecord(int node, const std::string& /*text*/) {
@@ -277,6 +278,7 @@ void TPhasingFile::VProcessReadRecord(int node, const std::string& /*text*/) {
         if (HasField(field)) TakeValue([&] { ReadPhaseValue(*plan, number, id, GetFieldFA(field)); });
     }
     plan->AddToTimePlanChanges(DIR_READ_KTDF_PHASE);
+    ++recsDone;
 }
 
 void TPhasingFile::ReadPhaseValue(TSTimePlan& plan, int number, int id, const std::string& text) {

@@ -212,6 +212,10 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int d
             case lkRecord:
                 if (!grpInScope) break;
                 const int id = RecordNode();
+                if (id == 0 && HasField(faIntID)) { // this line alone lacks it
+                    if (nPass == 1) LogData("IntID not specified in line " + std::to_string(LineNumber()) + ": " + GetCurLine());
+                    break;
+                }
                 if (id == 0) {
                     LogData("IntID not specified");
                     Close();

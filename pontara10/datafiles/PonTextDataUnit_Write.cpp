@@ -29,7 +29,7 @@ bool TSmartTextFile::VFindFieldInfo(const std::string& name, int k) {
 
 void TSmartTextFile::FlagRequiredFields() {
     for (int field = faComment; field <= faWeight; ++field)
-        if (MasterFields[field].tReqd.Has(tableType) && (mWriteTiming || !MasterFields[field].ofRunsAlone))
+        if (MasterFields[field].tReqd.Has(tableType) && Knows(static_cast<SIM_FieldEnum>(field)))
             Use(static_cast<SIM_FieldEnum>(field));
 }
 

@@ -32,7 +32,7 @@ public:
     const std::vector<Leg>& Assign() {
         PlacePinned();
         // First the main directions, then the diagonals, each for the legs that run closely their way; then whatever is left.
-        constexpr int kThresholds[] = {35, 40, 50, 70, 180};
+        constexpr int kThresholds[] = {35, 40, 50, 70, 181}; // the last takes even a leg that runs the opposite way
         for (int pass = 0; pass < 5; ++pass)
             for (int slot = 1; slot <= 9; ++slot)
                 if (IsFree(slot) && (pass > 1 || IsEven(slot) == (pass == 0))) PlaceNearest(slot, kThresholds[pass]);

@@ -6,6 +6,7 @@
 #include "OptimisationCommands.h"
 #include "OrientationTemplate.h"
 #include "PonBackgroundFrm.h"
+#include "PonDataAccFrm.h"
 #include "PonErrorCheckUnit.h"
 #include "PonErrorMemoFrm.h"
 #include "PonHCSUnit.h"
@@ -45,6 +46,7 @@ void TfrmPontaraMain::ConnectCommands() {
     ConnectOptimisationCommands(*this);
     ConnectReportCommands(*this);
     ConnectSheetCommands(*this);
+    ConnectDataAccessCommands(*this);
 
     On("dxbMapView", [this] { DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel); });
     On("dxbTimeSpace", [this] { DoOpenPropertyForm(cwTimeSpace, -1, 0, true, fvFullScreen); });

@@ -89,6 +89,7 @@ private:
     int FirstPhaseInRing(int ring) const;
     template <typename Found> int FindLaterPhase(int ring, Windows windows, Found found) const;
     int PartnerToReserve(int ring) const;
+    bool IsBoundToCross() const;
     int NextPhaseInRing(int ring, Windows windows) const;
     void PassOnTo(int ring, int next, Windows windows);
     int NextBarrier(Windows windows) const;

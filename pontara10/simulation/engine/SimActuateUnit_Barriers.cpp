@@ -33,10 +33,18 @@ template <typename Found> int TActuatedController::FindLaterPhase(int ring, Wind
 int TActuatedController::PartnerToReserve(int ring) const {
     const int active = mActivePhase[ring];
     const int partner = active > 0 && (reserviceLeading & PhaseBit(active)) ? Plan().SwappedPositionPhaseId(active) : 0;
-    return partner > 0 && mActPhases[partner].IsPhaseCalling() ? partner : 0;
+    return partner > 0 && (mActPhases[partner].IsPhaseCalling() || mNextPhase[ring] == partner) ? partner : 0;
+}
+
+// Once a ring is promised a phase beyond the barrier, a late call must not keep the others on this side: both would be green.
+bool TActuatedController::IsBoundToCross() const {
+    return mNextBarrier > 0 && mNextBarrier != mCurrentBarrier && std::ranges::any_of(mNextPhase, [this](int next) {
+               return next > 0 && Plan().mTimePlanBarriers[next] == mNextBarrier;
+           });
 }
 
 int TActuatedController::NextPhaseInRing(int ring, Windows windows) const {
+    if (IsBoundToCross()) return 0;
     if (const int partner = PartnerToReserve(ring)) return partner;
     return FindLaterPhase(ring, windows,
                           [this](int id) { return mActPhases[id].IsPhaseCalling() && !mActPhases[id].Has(dpSkipLag); });

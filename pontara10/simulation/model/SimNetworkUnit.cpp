@@ -1,6 +1,7 @@
 #include "SimNetworkUnit.h"
 #include "CommonExceptionsUnit.h"
 #include "IniFile.h"
+#include "PonGrapHelpUnit.h"
 #include "SimHelpers.h"
 #include <cmath>
 
@@ -51,6 +52,22 @@ double TQuillonSLaneGroup::GetFutureVolume() const {
 int GetAdjSpeed(const TCApproach& approach) {
     return approach.ApproachNet().mIsMetric ? MulDiv(approach.mApproachSpeed, 1000, 360)
                                             : MulDiv(approach.mApproachSpeed, 5280, 3600);
+}
+
+int GetArterialDirection(const TCNode& node, int approach, const std::string& arterial) {
+    for (const int movement : {LN_RIGHT_TURN, LN_THRU, LN_LEFT_TURN})
+        if (const TCLaneGroup* group = node.GetLG(approach, movement);
+            group && StreetNameMatches(node.GetApproachName(group->mDestinationApproachId), arterial))
+            return movement;
+    for (const int movement : {LN_THRU, LN_LEFT_TURN, LN_RIGHT_TURN})
+        if (node.GetLG(approach, movement)) return movement;
+    return 0;
+}
+
+int TQuillonSSignal::GetSignalNemaMovementId(int approach, SIM_MovementType movement) const {
+    static const TemplateMovementPhaseIds standard = TCNetwork().mTemplateMovementPhaseIds;
+    const auto& phases = standard[Plan()->mTimePlanMainStreetOrientation][approach];
+    return movement == SIM_RIGHT_MOVEMENT ? phases[SIM_THRU_MOVEMENT] + 10 : phases[movement];
 }
 
 uint32_t TQuillonSSignal::CheckSum() const {

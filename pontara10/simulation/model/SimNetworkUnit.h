@@ -17,6 +17,7 @@ public:
 class TQuillonSSignal : public TCSignal {
 public:
     TQuillonSTimePlan* GetSignalPlan() const { return static_cast<TQuillonSTimePlan*>(mSignalTimePlan.get()); }
+    int GetSignalNemaMovementId(int approach, SIM_MovementType movement) const; // its phase by the standard, not the template
     uint32_t CheckSum() const override;
 };
 
@@ -30,6 +31,8 @@ enum class Restore { Volumes, VolumesAndTimings };
 void BackStoreNode(TCNode& node);
 void RestoreNodeBack(TCNode& node, Restore what);
 
+// The movement by which an arterial goes on from a leg, whether it has volume or not; 0 for none.
+int GetArterialDirection(const TCNode& node, int approach, const std::string& arterial);
 int GetAdjSpeed(const TCApproach& approach); // feet or decimetres a second
 
 // What a run has beside its network. The scheduler gives it, and takes itself out of the network before it ends.

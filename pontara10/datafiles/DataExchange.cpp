@@ -1,0 +1,184 @@
+#include "DataExchange.h"
+#include "PonCombinedFileUnit.h"
+#include "PonErrorCheck.h"
+#include "PonLayoutFileUnit.h"
+#include "PonNetworkSUnit.h"
+#include "PonTimingFileUnit.h"
+#include "PonVolumeFileUnit.h"
+
+namespace {
+
+constexpr int kMethodBits = 15, kSetPHF = 16;
+using DayText = ShortText<8>;
+
+std::string Outcome(const std::string& action, int records, const char* none, const char* some) {
+    return action + ", " + (records == 0 ? none : std::to_string(records) + some);
+}
+
+int Written(TSmartTextFile& file, const std::filesystem::path& path, sGroupBy groups = {}) {
+    return file.WriteData(path, 0, groups) ? file.recsDone : 0;
+}
+
+int DayOf(double date) { // -1 for none
+    return date >= 0 && date < 3e6 ? static_cast<int>(date) : -1;
+}
+
+sDayWeek DaysOfWeek(const std::string& letters) {
+    constexpr std::string_view kLetters = "SMTWHFA";
+    sDayWeek days;
+    for (const char letter : UpperCase(letters))
+        if (const std::size_t day = kLetters.find(letter); day != std::string_view::npos) days += static_cast<eDayWeek>(day);
+    return days == sDayWeek{Sun, Mon, Tue, Wed, Thu, Fri, Sat} ? sDayWeek{} : days;
+}
+
+} // namespace
+
+CountReduction StoredReduction(const TCNetwork& net) {
+    const int method = net.dataPercentile & kMethodBits;
+    return {method <= vm75thPeak ? static_cast<VolumeMethod>(method) : vmAllTimes, (net.dataPercentile & kSetPHF) != 0};
+}
+
+void StoreReduction(TCNetwork& net, CountReduction reduction) {
+    net.dataPercentile = static_cast<int16_t>(reduction.method + (reduction.setPHF ? kSetPHF : 0));
+}
+
+std::string StoredDays(const TCNetwork& net) {
+    DayText text;
+    std::memcpy(&text, net.dataDOW, sizeof text);
+    return text;
+}
+
+void StoreDays(TCNetwork& net, const std::string& letters) {
+    DayText text;
+    text = letters;
+    std::memcpy(net.dataDOW, &text, sizeof text);
+}
+
+DataExchange::DataExchange(TSNetwork& edited, int curI, std::string curZone)
+    : net(edited), scope{.curI = curI, .curZone = std::move(curZone)} {}
+
+std::string DataExchange::Refuse(const char* what, const char* why) const {
+    net.Host().Log(what, why);
+    return "";
+}
+
+// ---- volumes ----
+
+TTextFilter DataExchange::CountsToRead() const {
+    constexpr int kOpenEnd = 9999;
+    TTextFilter filter = scope;
+    if (net.dataTimeFrom >= 0) {
+        filter.time1 = net.dataTimeFrom;
+        filter.time2 = net.dataTimeTo >= 0 ? net.dataTimeTo : kOpenEnd;
+    }
+    filter.date1 = DayOf(net.dataDateFrom);
+    if (filter.date1 >= 0) filter.date2 = DayOf(net.dataDateTo) >= 0 ? DayOf(net.dataDateTo) : filter.date1;
+    filter.dow = DaysOfWeek(StoredDays(net));
+    return filter;
+}
+
+std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style, TErrorCheckBase& messages) {
+    TVolumeFile file(net);
+    file.SetFilter(CountsToRead());
+    const int records = file.ReadFiles(fileOrMask, style, [&](const Path& read, int count) {
+        messages.AddLog("Info", 0,
+                        "Read Volumes, file:" + FromDisplay(read.string()) + "  " + std::to_string(count) + " Records read.");
+    });
+
+    NetTrans trans(net);
+    for (const auto& node : net.nodes) {
+        if (!node || !node->IsIntersection()) continue;
+        if (const auto counts = file.IntCounts.find(node->mNodeId); counts != file.IntCounts.end())
+            counts->second.SetIntData(*node, StoredReduction(net), messages);
+        else if (net.IsIntInScope(node->mNodeId, scope.curZone, scope.curI))
+            messages.AddLogI("Volumes", 0, node->mNodeId, "Read Volumes, No data.");
+    }
+    trans.end();
+    if (records == 0) return "Read Volumes, No Intersections Read.";
+    return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " + std::to_string(net.CountIntersections()) +
+           " Intersections's Read. " + std::to_string(records) + " Records.";
+}
+
+std::string DataExchange::WriteVolumes(const Path& path) {
+    if (DayOf(net.dataDate) < 0) return Refuse("Write Volumes", "Must specify date, try again.");
+    if (net.dataTime < 0) return Refuse("Write Volumes", "Must specify time, try again.");
+    TTextFilter hour = scope;
+    hour.date1 = hour.date2 = DayOf(net.dataDate);
+    hour.time1 = hour.time2 = net.dataTime;
+    hour.duration = 60;
+    TVolumeFile file(net);
+    file.SetFilter(hour);
+    return Outcome("Write Volumes", Written(file, path, grpByDuration), "No Intersections Written.",
+                   " Intersections's Volume Written.");
+}
+
+// ---- timings ----
+
+std::string DataExchange::ReadTimings(const Path& path) {
+    TTimingFile file(net);
+    file.SetFilter({.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
+    NetTrans trans(net);
+    try {
+        file.ReadData(path, 0, -1);
+    } catch (const std::exception&) {
+        trans.end(); // the plans before the bad record have changed, and must be worked out
+        throw;
+    }
+    trans.end();
+    return Outcome("Read Timings", file.recsDone, "No Intersections Read.", " Intersections's Timing Read.");
+}
+
+std::string DataExchange::WriteTimings(const Path& path) {
+    if (net.dataTiming.empty()) return Refuse("Write Timing", "Must specify timing plan, try again.");
+    TTimingFile file(net);
+    file.SetFilter({.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
+    return Outcome("Write Timings", Written(file, path), "No Intersections Written.", " Intersections's Timing Written.");
+}
+
+// ---- phasings and lanes ----
+
+std::string DataExchange::ReadPhasings(const Path& path) {
+    TPhasingFile file(net);
+    file.SetRecordNames(scope.curI, scope.curZone);
+    NetTrans trans(net);
+    file.ReadData(path, 0, -1);
+    trans.end();
+    return Outcome("Read Phasings", file.recsDone, "No Records Read.", " Records Read.");
+}
+
+std::string DataExchange::WritePhasings(const Path& path) {
+    TPhasingFile file(net);
+    file.SetRecordNames(scope.curI, scope.curZone);
+    return Outcome("Write Phasings", Written(file, path), "No Records Written.", " Phasing Records Written.");
+}
+
+std::string DataExchange::ReadLanes(const Path& path) {
+    const auto staging = std::make_unique<TTempDatTable>();
+    TLaneFile file(net, *staging);
+    file.SetRecordNames(scope.curI, scope.curZone);
+    NetTrans trans(net);
+    file.ReadData(path, 0, -1);
+    TLaneFile::DoTempDat(net, *staging);
+    TCombinedFile::RepairChangedNodes(net);
+    trans.end();
+    return Outcome("Read Lanes", file.recsDone, "No Records Read.", " Records Read.");
+}
+
+std::string DataExchange::WriteLanes(const Path& path) {
+    const auto unused = std::make_unique<TTempDatTable>();
+    TLaneFile file(net, *unused);
+    file.SetRecordNames(scope.curI, scope.curZone);
+    return Outcome("Write Lanes", Written(file, path), "No Records Written.", " Lane Records Written.");
+}
+
+// ---- layout ----
+
+std::string DataExchange::ReadLayout(const Path& path) {
+    return Outcome("Read Layout", TLayoutFile(net).ReadLayout(path), "No Records Read.", " Records Read.");
+}
+
+std::string DataExchange::WriteLayout(const Path& path) {
+    TLayoutFile file(net);
+    file.SetFilter(scope);
+    return Outcome("Write Layout", Written(file, path), "No Records Written.", " Layout Records Written.");
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include "DataFilePlaces.h"
+#include "PonIntCountUnit.h"
+#include "PonTextDataUnit.h"
+
+class TSNetwork;
+
+// The choices of the data access window that the network keeps packed.
+CountReduction StoredReduction(const TCNetwork& net);
+void StoreReduction(TCNetwork& net, CountReduction reduction);
+std::string StoredDays(const TCNetwork& net); // letters of "SMTWHFA", from Sunday on
+void StoreDays(TCNetwork& net, const std::string& letters);
+
+// Reads and writes one kind of data for an intersection, a zone or the whole network. Plan name, dates, times and the way of
+// averaging are the network's own settings. A read is one step to undo; a write leaves what else its file holds. Each answers
+// a line for the user, or nothing after a refusal that stands in the log.
+class DataExchange {
+public:
+    using Path = std::filesystem::path;
+    DataExchange(TSNetwork& edited, int curI, std::string curZone); // node 0: those of the zone, which may be "%any%"
+
+    std::string ReadVolumes(const Path& fileOrMask, TVolumeStyle style, TErrorCheckBase& messages);
+    std::string WriteVolumes(const Path& file);
+    std::string ReadTimings(const Path& file);
+    std::string WriteTimings(const Path& file);
+    std::string ReadPhasings(const Path& file);
+    std::string WritePhasings(const Path& file);
+    std::string ReadLanes(const Path& file);
+    std::string WriteLanes(const Path& file);
+    std::string ReadLayout(const Path& file);
+    std::string WriteLayout(const Path& file);
+
+private:
+    TTextFilter CountsToRead() const;
+    std::string Refuse(const char* what, const char* why) const;
+
+    TSNetwork& net;
+    TTextFilter scope;
+};

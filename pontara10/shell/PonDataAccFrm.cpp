@@ -1,0 +1,309 @@
+// The data access window: its settings, its actions and its scan.
+#include "PonDataAccFrm.h"
+#include "ClockTimes.h"
+#include "CommonExceptionsUnit.h"
+#include "IniFile.h"
+#include "PonErrorMemoFrm.h"
+#include "PonMainFrm.h"
+#include "Prompts.h"
+#include "StoredText.h"
+#include "WaitCursor.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDate>
+#include <QLabel>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QScopedValueRollback>
+#include <QTabWidget>
+
+namespace {
+
+constexpr const char* kSection = "DataFile70";
+
+// The pages with one file that is read and written
+struct FilePage {
+    const char *key, *usualFile, *dialogTitle;
+    std::string (DataExchange::*read)(const DataExchange::Path&);
+    std::string (DataExchange::*write)(const DataExchange::Path&);
+};
+constexpr IndexedArray<FilePage, TDataAcc::Timing, TDataAcc::Layout> kFilePages{{{
+    {"TimeFile", "TIMING.CSV", "Select File for Timing Data", &DataExchange::ReadTimings, &DataExchange::WriteTimings},
+    {"PhaseFile", "PHASING.CSV", "Select File for Phasing Data", &DataExchange::ReadPhasings, &DataExchange::WritePhasings},
+    {"LaneFile", "LANES.CSV", "Select File for Lane Data", &DataExchange::ReadLanes, &DataExchange::WriteLanes},
+    {"LayoutFile", "LAYOUT.CSV", "Select File for Layout Data", &DataExchange::ReadLayout, &DataExchange::WriteLayout},
+}}};
+
+std::string TextOf(const QComboBox* box) {
+    return Trim(StoredText(box->currentText()));
+}
+
+QString TimeText(int minutes) {
+    return minutes >= 0 ? ShownText(MinutesToHHMMStr(minutes)) : "";
+}
+int16_t TimeOf(const QComboBox* box) {
+    return static_cast<int16_t>(std::clamp(StrToMinutes(TextOf(box)), -1, 9999));
+}
+
+QString DateText(double date) {
+    return date >= 0 && date < 2'958'466 ? ShownText(DateToDisplayText(true, date)) : ""; // up to the year 9999
+}
+// What stands in the region's order and was not touched keeps its meaning; anything else is read month first.
+double DateOf(const QComboBox* box, double stored) {
+    return !box->currentText().isEmpty() && box->currentText() == DateText(stored) ? stored : AnsiTextToDateInt(TextOf(box));
+}
+
+void FillCombo(QComboBox* box, const QStringList& items) {
+    const QSignalBlocker quiet(box);
+    const QString text = box->currentText();
+    const int cursor = box->lineEdit()->cursorPosition(); // the user may be typing
+    box->clear();
+    box->addItems(items);
+    box->setCurrentIndex(box->findText(text));
+    box->setEditText(text);
+    box->lineEdit()->setCursorPosition(cursor);
+}
+
+template <typename Values, typename Format> QStringList Texts(const Values& values, Format format) {
+    QStringList texts;
+    for (const auto& value : values) texts += ShownText(format(value));
+    return texts;
+}
+
+} // namespace
+
+// ---- coming and going ----
+
+void TDataAcc::CallUp(TSNetwork& network, Page page, int node) {
+    if (isVisible()) StorePageSettings(Sync::No);
+    net = &network;
+    shownPage = page;
+    {
+        const QScopedValueRollback settingUp(bSettingUp, true);
+        TabbedNotebook1->setCurrentIndex(page);
+    }
+    ShowScope(node);
+    LoadPageSettings();
+    show();
+    raise();
+    activateWindow();
+    DontAskMessageDlg("Combined data file type is also available.;\nUse Save-As, Open, and Merge from File menu\n"
+                      "to read and write CSV data files with all network data.",
+                      mtInformation, mbOK, "Data 7");
+}
+
+void TDataAcc::ShowScope(int node) {
+    shownNetwork = net->NetworkFileName;
+    QStringList zones = Texts(net->ListZones(), std::identity());
+    zones.sort();
+    FillCombo(ZoneList, zones);
+    ZoneList->setEditText(ShownText(net->mNetworkCurZone.str()));
+    IntList->clear();
+    for (const NodeNameItem& item : net->NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%"))
+        IntList->addItem(ShownText(item.text), item.nodeId);
+    const int listed = IntList->findData(node);
+    IntList->setCurrentIndex(std::max(listed, 0));
+    IntRad->setEnabled(IntList->count() > 0);
+    (listed >= 0 ? IntRad : !net->mNetworkCurZone.empty() ? ZoneRad : NetRad)->setChecked(true);
+}
+
+bool TDataAcc::ShowsLoadedNetwork() const {
+    return net && net->NetworkFileName == shownNetwork;
+}
+
+void TDataAcc::hideEvent(QHideEvent* event) {
+    StopScan();
+    Guarded([this] { StorePageSettings(Sync::No); });
+    SuiteDialog::hideEvent(event);
+}
+
+// Another network may have been opened meanwhile.
+void TDataAcc::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && net && !ShowsLoadedNetwork())
+        Guarded([this] {
+            ShowScope(0);
+            LoadPageSettings();
+        });
+    SuiteDialog::changeEvent(event);
+}
+
+// ---- settings ----
+
+void TDataAcc::ChangePage(Page next) {
+    if (bSettingUp || !net) return;
+    StorePageSettings(Sync::No);
+    shownPage = next;
+    net->dataCurPage = static_cast<int16_t>(next);
+    ShowStatus("");
+    LoadPageSettings();
+}
+
+void TDataAcc::LoadPageSettings() {
+    const QScopedValueRollback settingUp(bSettingUp, true);
+    if (kFilePages.Holds(shownPage)) {
+        const FilePage& page = kFilePages[shownPage];
+        ActiveFile[shownPage]->setText(ShownText(net->CreateNetIniFileObject().ReadString(kSection, page.key, page.usualFile)));
+        TimePlanCombo->setEditText(ShownText(net->dataTiming.str()));
+    } else {
+        LoadVolumeSettings();
+    }
+    StartScan();
+}
+
+void TDataAcc::LoadVolumeSettings() {
+    const IniFile settings = net->CreateNetIniFileObject();
+    volStyle = shownPage == ReadVolume ? VolumeStyleOf(settings.ReadInteger(kSection, "VolStyle")) : vsCSV;
+    StyleRd->setCurrentIndex(volStyle);
+    ActiveFile[shownPage]->setText(ShownText(ReadVolumeDataPath(settings, kSection, volStyle)));
+    ReadVolMethod->setCurrentIndex(StoredReduction(*net).method);
+    PHFSet->setChecked(StoredReduction(*net).setPHF);
+    DayofWeekCmb->setEditText(ShownText(StoredDays(*net)));
+    TimeFrom->setEditText(TimeText(net->dataTimeFrom));
+    TimeTo->setEditText(TimeText(net->dataTimeTo));
+    TimeWr->setEditText(TimeText(net->dataTime));
+    DateFrom->setEditText(DateText(net->dataDateFrom));
+    DateTo->setEditText(DateText(net->dataDateTo));
+    DateWr->setEditText(DateText(net->dataDate));
+    ShowDayOfWeek();
+    ShowStatus("");
+}
+
+void TDataAcc::ShowDayOfWeek() {
+    const double date = net ? DateOf(DateWr, net->dataDate) : -1;
+    const QDate day = QDate(1899, 12, 30).addDays(static_cast<qint64>(date));
+    DowWr->setText(date >= 0 ? QLocale().toString(day, "ddd") : TextOf(DateWr).empty() ? "" : "Err");
+}
+
+void TDataAcc::StorePageSettings(Sync sync) {
+    if (!ShowsLoadedNetwork()) return;
+    curZone = ZoneRad->isChecked() ? TextOf(ZoneList) : "%any%";
+    curI = IntRad->isChecked() ? IntList->currentData().toInt() : 0;
+    net->mNetworkCurZone = NetRad->isChecked() ? "" : TextOf(ZoneList);
+    if (shownPage == ReadVolume) StoreReadVolumeSettings(sync);
+    if (shownPage == WriteVolume) StoreWriteVolumeSettings();
+    if (shownPage == Timing) net->dataTiming = UpperCase(TextOf(TimePlanCombo).substr(0, 16));
+}
+
+void TDataAcc::StoreReadVolumeSettings(Sync sync) {
+    net->dataTimeFrom = TimeOf(TimeFrom);
+    net->dataTimeTo = TimeOf(TimeTo);
+    net->dataDateFrom = DateOf(DateFrom, net->dataDateFrom);
+    net->dataDateTo = DateOf(DateTo, net->dataDateTo);
+    if (sync == Sync::ScenarioFollows) {
+        if (net->dataTimeFrom >= 0 && net->dataTimeFrom <= net->dataTimeTo + 120)
+            net->dataTimeDisp = net->dataTime = net->dataTimeFrom;
+        if (TextOf(DateFrom) == TextOf(DateTo) && net->dataDateFrom >= 1000) net->dataDate = net->dataDateFrom;
+    }
+    StoreDays(*net, TextOf(DayofWeekCmb));
+    StoreReduction(*net, {static_cast<VolumeMethod>(ReadVolMethod->currentIndex()), PHFSet->isChecked()});
+    const TVolumeStyle chosen = VolumeStyleOf(StyleRd->currentIndex());
+    if (std::exchange(volStyle, chosen) != chosen) net->CreateNetIniFileObject().WriteInteger(kSection, "VolStyle", chosen);
+}
+
+void TDataAcc::StoreWriteVolumeSettings() {
+    constexpr int kDay = 24 * 60;
+    net->dataDate = DateOf(DateWr, net->dataDate);
+    net->dataTime = TimeOf(TimeWr) >= kDay ? int16_t{0} : TimeOf(TimeWr);
+    if (net->dataTime >= 0) net->dataTimeDisp = net->dataTime;
+}
+
+// ---- actions ----
+
+void TDataAcc::ShowStatus(const std::string& text) {
+    Panel1->setText(ShownText(text));
+}
+
+std::filesystem::path TDataAcc::ChosenPath() const {
+    return DataFilePath(*net, StoredText(ActiveFile[shownPage]->text()));
+}
+
+void TDataAcc::SelectFile() {
+    StorePageSettings(Sync::No);
+    IniFile settings = net->CreateNetIniFileObject();
+    std::string path = StoredText(ActiveFile[shownPage]->text());
+    if (kFilePages.Holds(shownPage)) {
+        FilePrompt prompt{.caption = kFilePages[shownPage].dialogTitle,
+                          .folder = ChosenPath().parent_path(),
+                          .name = ChosenPath().filename(),
+                          .filters = {{"Comma Separated (*.csv)", {"*.csv"}}},
+                          .defaultExtension = "dat",
+                          .keepsContent = true};
+        const auto file = Prompts().SaveFile(prompt);
+        if (!file) return;
+        settings.WriteString(kSection, kFilePages[shownPage].key, FromDisplay(file->string()));
+    } else {
+        if (!BrowseVolumeDataPath(*net, path, volStyle)) return;
+        settings.WriteInteger(kSection, "VolStyle", volStyle);
+        WriteVolumeDataPath(settings, kSection, volStyle, path);
+    }
+    if (!settings.Error().empty()) net->Host().Warn(settings.Error());
+    LoadPageSettings();
+}
+
+void TDataAcc::Read() {
+    StorePageSettings(Sync::ScenarioFollows);
+    ShowStatus("");
+    const WaitCursor busy;
+    DataExchange exchange(*net, curI, curZone);
+    if (shownPage != ReadVolume) return ShowStatus((exchange.*kFilePages[shownPage].read)(ChosenPath()));
+    TWindowErrorCheck messages("Pontara Volume: Errors and Warnings", true, "");
+    ShowStatus(exchange.ReadVolumes(ChosenPath(), volStyle, messages));
+}
+
+void TDataAcc::Write() {
+    StorePageSettings(Sync::ScenarioFollows);
+    ShowStatus("");
+    const WaitCursor busy;
+    DataExchange exchange(*net, curI, curZone);
+    const std::string outcome =
+        (exchange.*(shownPage == WriteVolume ? &DataExchange::WriteVolumes : kFilePages[shownPage].write))(ChosenPath());
+    LoadPageSettings();
+    ShowStatus(outcome);
+}
+
+// ---- the scan ----
+
+void TDataAcc::StartScan() {
+    StopScan();
+    if (shownPage > Timing) return;
+    if (shownPage == Timing ? scan.BeginTimings(*net, ChosenPath()) : scan.BeginVolumes(*net, ChosenPath(), volStyle))
+        idle.start(0);
+    ContinueScan();
+}
+
+void TDataAcc::ContinueScan() {
+    scan.ScanStep();
+    RefreshCombos();
+    if (!InScan()) StopScan();
+}
+
+void TDataAcc::StopScan() {
+    idle.stop();
+    scan.EndScan();
+}
+
+void TDataAcc::RefreshCombos() {
+    if (!std::exchange(scan.bCombosDirty, false)) return;
+    if (shownPage == Timing) return FillCombo(TimePlanCombo, Texts(scan.commentList, std::identity()));
+    for (QComboBox* box : {TimeFrom, TimeWr}) FillCombo(box, Texts(scan.timeList, MinutesToHHMMStr));
+    FillCombo(TimeTo, Texts(scan.timeList2, MinutesToHHMMStr));
+    for (QComboBox* box : {DateFrom, DateTo, DateWr}) FillCombo(box, Texts(scan.dateList, DateToFileText));
+}
+
+// ---- the main window's commands ----
+
+void ConnectDataAccessCommands(TfrmPontaraMain& main) {
+    constexpr std::pair<const char*, TDataAcc::Page> kCommands[] = {{"miKTDFReadVolumes", TDataAcc::ReadVolume},
+                                                                    {"miKTDFWriteVolumes", TDataAcc::WriteVolume},
+                                                                    {"miKTDFTiming", TDataAcc::Timing},
+                                                                    {"miKTDFPhasing", TDataAcc::Phasing},
+                                                                    {"miKTDFLane", TDataAcc::Lane},
+                                                                    {"miKTDFLayout", TDataAcc::Layout}};
+    const auto DataAcc = std::make_shared<QPointer<TDataAcc>>(); // made on first use; the main window owns it
+    for (const auto& [name, page] : kCommands)
+        main.On(name, [&main, DataAcc, page = page] {
+            if (!main.AskSaveChanges(false)) return;
+            if (!*DataAcc) *DataAcc = new TDataAcc(&main);
+            (*DataAcc)->CallUp(*main.FLoadedNetwork, page, main.DoGetCurrentD() == 0 ? main.DoGetCurrentI() : 0);
+        });
+}

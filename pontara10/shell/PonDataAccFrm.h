@@ -1,0 +1,84 @@
+#pragma once
+#include "DataExchange.h"
+#include "DataFileScan.h"
+#include "SuiteDialog.h"
+#include <QTimer>
+
+class QCheckBox;
+class QComboBox;
+class QGroupBox;
+class QLabel;
+class QLineEdit;
+class QRadioButton;
+class QTabWidget;
+class TfrmPontaraMain;
+
+// "KTDF Database Access": reads and writes volumes, timings, phasings, lanes and layout as data files. It keeps the places of
+// the files in the network's side settings and its choices in the network. While it is idle it scans the chosen volume or
+// timing file, so that its lists offer what the file holds. Closing hides it; the editor can be used beside it.
+class TDataAcc : public SuiteDialog {
+public:
+    enum Page { ReadVolume, WriteVolume, Timing, Phasing, Lane, Layout, Pages }; // the numbers are stored
+
+    explicit TDataAcc(QWidget* owner);
+
+    void CallUp(TSNetwork& network, Page page, int node); // node 0: the network's zone, or all of it
+    void SelectFile();                                    // of the page in front, as the next two
+    void Read();
+    void Write();
+    bool InScan() const { return scan.InScan(); }
+    void ContinueScan();
+
+    QTabWidget* TabbedNotebook1;
+    QLabel* Panel1; // what the last action did
+    QRadioButton *IntRad, *ZoneRad, *NetRad;
+    QComboBox *IntList, *ZoneList;
+    IndexedArray<QLineEdit*, ReadVolume, Layout> ActiveFile{};
+    QComboBox *StyleRd, *ReadVolMethod, *TimeFrom, *TimeTo, *DateFrom, *DateTo, *DayofWeekCmb;
+    QCheckBox* PHFSet;
+    QComboBox *TimeWr, *DateWr;
+    QLabel* DowWr;
+    QComboBox* TimePlanCombo;
+
+protected:
+    void hideEvent(QHideEvent* event) override;
+    void changeEvent(QEvent* event) override;
+
+private:
+    // PonDataAccFrm_Layout.cpp
+    void AddPage(Page page, const std::vector<QWidget*>& groups);
+    QGroupBox* FileGroup(Page page);
+    QGroupBox* ReadOptionsGroup();
+    QGroupBox* LimitsGroup();
+    QGroupBox* WriteTimeGroup();
+    QWidget* PlanNameRow();
+    QGroupBox* ScopeGroup();
+
+    enum class Sync { No, ScenarioFollows }; // the network's data date and time follow those that are read
+    void ShowScope(int node);
+    void ChangePage(Page next);
+    void LoadPageSettings();
+    void LoadVolumeSettings();
+    void StorePageSettings(Sync sync);
+    void StoreReadVolumeSettings(Sync sync);
+    void StoreWriteVolumeSettings();
+    void ShowDayOfWeek();
+    void ShowStatus(const std::string& text);
+    std::filesystem::path ChosenPath() const;
+    bool ShowsLoadedNetwork() const;
+    void StartScan();
+    void StopScan();
+    void RefreshCombos();
+
+    TSNetwork* net = nullptr;
+    std::filesystem::path shownNetwork; // the file whose settings the controls show
+    Page shownPage = ReadVolume;
+    int curI = 0;
+    std::string curZone;
+    TVolumeStyle volStyle = vsCSV;
+    bool bSettingUp = false;
+    DataFileScan scan;
+    QTimer idle;
+};
+
+void ConnectDataAccessCommands(TfrmPontaraMain& main);

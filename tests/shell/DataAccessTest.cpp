@@ -1,0 +1,90 @@
+#include "NetworkBuilder.h"
+#include "PlaceholderForm.h"
+#include "PonDataAccFrm.h"
+#include "PonErrorMemoFrm.h"
+#include "PonMainFrm.h"
+#include "ScriptedPrompts.h"
+#include "TemporaryFolder.h"
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QTabWidget>
+
+namespace {
+
+class DataAccess : public testing::Test {
+protected:
+    DataAccess() {
+        window.Start();
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Signal(5, 0, 0);
+        town.Crossroads(5, 900, {.south = 1, .north = 2, .west = 3, .east = 4});
+        town.Timing(5, PRETIMED_CONTROLLER_TYPE, 0, {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
+        trans.end();
+        net.NetworkFileName = folder / "town.pon";
+        net.mNetworkIsChanged = false;
+    }
+    ~DataAccess() override { delete TErrorMemoWnd::Current(); }
+
+    TDataAcc& Open(const char* command) {
+        window.Item(command)->trigger();
+        for (QDialog* dialog : window.findChildren<QDialog*>())
+            if (auto* access = dynamic_cast<TDataAcc*>(dialog)) return *access;
+        throw std::runtime_error("no window");
+    }
+    static QStringList Offered(const QComboBox* box) {
+        QStringList items;
+        for (int i = 0; i < box->count(); ++i) items += box->itemText(i);
+        return items;
+    }
+
+    TemporaryFolder folder;
+    ScriptedPrompts prompts{{.result = mrOk}};
+    TfrmPontaraMain window;
+    TSNetwork& net = *window.FLoadedNetwork;
+};
+
+TEST_F(DataAccess, CountsAreChosenScannedAndRead) {
+    PutFile(folder / "days/V160315.csv", "TIME,INTID,NBT\n0715,5,70\n0730,5,101\n0745,5,112\n");
+    window.DoSetCurrentI(5);
+    TDataAcc& access = Open("miKTDFReadVolumes");
+    EXPECT_TRUE(access.IntRad->isChecked());
+    access.StyleRd->setCurrentIndex(vsByDateCSV);
+    prompts.answers.push_back({.files = {folder / "days"}});
+    access.SelectFile();
+    while (access.InScan()) access.ContinueScan();
+    EXPECT_EQ(Offered(access.TimeTo), (QStringList{"0730", "0745", "0800"}));
+    EXPECT_EQ(Offered(access.DateFrom), QStringList{"03/15/2016"});
+
+    access.TimeFrom->setEditText("0730");
+    access.TimeTo->setCurrentIndex(2);
+    for (QComboBox* date : {access.DateFrom, access.DateTo}) date->setCurrentIndex(0);
+    access.Read();
+    EXPECT_EQ(access.Panel1->text(), "Read Volumes, 1 of 1 Intersections's Read. 2 Records.");
+    EXPECT_EQ(net.NetNode(5)->GetLG(2, LN_THRU)->mLaneGroupVolume, 426);
+
+    access.TabbedNotebook1->setCurrentIndex(TDataAcc::WriteVolume); // the scenario has followed, and there is one file
+    EXPECT_EQ(access.TimeWr->currentText() + access.DowWr->text() + access.ActiveFile[TDataAcc::WriteVolume]->text(),
+              "0730TueVOLUME.CSV");
+    access.Write();
+    EXPECT_TRUE(exists(folder / "VOLUME.CSV"));
+    access.TabbedNotebook1->setCurrentIndex(TDataAcc::ReadVolume);
+    EXPECT_EQ(access.StyleRd->currentIndex(), vsByDateCSV);
+}
+
+TEST_F(DataAccess, WrittenPlansAreOffered) {
+    window.DoSetCurrentI(5);
+    window.DoSetCurrentD(2);
+    TDataAcc& access = Open("miKTDFTiming");
+    EXPECT_TRUE(access.NetRad->isChecked());
+    for (const char* plan : {"pm", "am"}) {
+        access.TimePlanCombo->setEditText(plan);
+        access.Write();
+    }
+    EXPECT_EQ(access.Panel1->text(), "Write Timings, 1 Intersections's Timing Written.");
+    EXPECT_EQ(Offered(access.TimePlanCombo), (QStringList{"AM", "PM"}));
+}
+
+} // namespace
