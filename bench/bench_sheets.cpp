@@ -12,12 +12,14 @@ namespace {
 
 constexpr int kEastbound = 4, kSignalInTheMiddle = 1117, kTotalSplitRow = 14;
 
-void EditSplit(benchmark::State& state, TFormView view) {
+enum class MapShows { Volumes, Delays };
+
+void EditSplit(benchmark::State& state, MapShows shown) {
     static const QTemporaryDir home;
     for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"}) qputenv(variable, home.path().toUtf8());
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    int count = 0;
-    const QApplication application(count, nullptr);
+    static int count = 0;
+    [[maybe_unused]] static const auto* application = new QApplication(count, nullptr);
     RegisterChildWindow<TMapWnd>(cwMap);
     RegisterEditorWindows();
     TfrmPontaraMain window;
@@ -26,13 +28,13 @@ void EditSplit(benchmark::State& state, TFormView view) {
     TSNetwork& net = *window.FLoadedNetwork;
     NetTrans trans(net, false);
     MakeGridNetwork(net, 40, 50);
-    net.mMapDiagramType = ttDelay;
-    net.mMapNodeInfoType = giLOS;
+    net.mMapDiagramType = shown == MapShows::Delays ? ttDelay : ttVolumes;
+    net.mMapNodeInfoType = shown == MapShows::Delays ? giLOS : giNone;
     net.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
     trans.end();
     dynamic_cast<IMapWindow&>(*window.ChildForm(cwMap)).ZoomToInt(kSignalInTheMiddle);
     window.DoOpenPropertyForm(cwMap, kSignalInTheMiddle, kEastbound, true, fvSidePanel);
-    window.DoOpenPropertyForm(cwTiming, kSignalInTheMiddle, kEastbound, true, view);
+    window.DoOpenPropertyForm(cwTiming, kSignalInTheMiddle, kEastbound, true, fvSidePanel);
     TPropSheet& sheet = dynamic_cast<TTimingWnd&>(*window.GetCurrentChildForm()).GetPropSheet();
     QApplication::processEvents();
 
@@ -45,7 +47,7 @@ void EditSplit(benchmark::State& state, TFormView view) {
             state.SkipWithError("the split was not taken");
     }
 }
-BENCHMARK_CAPTURE(EditSplit, BesideTheMap, fvSidePanel)->Unit(benchmark::kMillisecond)->Iterations(20)->MeasureProcessCPUTime();
-BENCHMARK_CAPTURE(EditSplit, FullScreen, fvFullScreen)->Unit(benchmark::kMillisecond)->Iterations(20)->MeasureProcessCPUTime();
+BENCHMARK_CAPTURE(EditSplit, VolumesOnTheMap, MapShows::Volumes)->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK_CAPTURE(EditSplit, DelaysOnTheMap, MapShows::Delays)->Unit(benchmark::kMillisecond)->Iterations(20);
 
 } // namespace

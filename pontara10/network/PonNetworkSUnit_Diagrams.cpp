@@ -3,6 +3,7 @@
 #include "IntegerGeometry.h"
 #include "MapFigures.h"
 #include "NumberTexts.h"
+#include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonVolDiagramUnit.h"
@@ -94,10 +95,8 @@ std::string DelayText(TCNode& node, bool letter) {
     if (node.IsUnsig()) return AnalysedText(node);
     TSSignal* signal = AsSignal(&node);
     if (!signal) return {};
-    double delay = 0;
-    std::string level;
-    signal->GetIntLOS(delay, level);
-    return letter ? level : FloatToStrErr(1, delay);
+    const double delay = signal->KeptDelay();
+    return letter ? std::string(1, DelayToLOS(delay)) : FloatToStrErr(1, delay);
 }
 
 std::string ScoreText(TCNode& node) {

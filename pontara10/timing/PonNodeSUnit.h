@@ -51,6 +51,7 @@ public:
     void SetNeedsMOE() {
         mSignal_NeedsMOE = true;
         ++mSignal_ResultsAge;
+        mKeptDelay.reset();
     }
     void CalcNodeMOEs();
 
@@ -73,6 +74,7 @@ public:
     // Delays (PonNodeSUnit_Delays.cpp)
     int CalcSignalNodeDelay() const;
     void GetIntLOS(double& delay, std::string& los);
+    double KeptDelay(); // that delay, found anew only when the results have changed: for labels on all signals
     int RememberDelays();
     int CountDelays() const;
     void ReportDelayImprovement(TErrorCheckBase& log) const;
@@ -92,6 +94,7 @@ public:
     bool mSignal_NeedsMOE = false;
     unsigned mSignal_ResultsAge = 0; // tells whoever shows results whether they have changed
     bool mSignal_NeedsRecalc = false;
+    std::optional<double> mKeptDelay;
     bool mSignal_NeedsRecalc124 = false; // only scenarios 3 and 5 are up to date
     double mSignal_HCM_Delay = 0;        // seconds a vehicle; -1 when a lane group has none
     double mSignal_HCM_Cycle = 0;        // seconds

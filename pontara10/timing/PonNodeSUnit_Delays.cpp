@@ -96,6 +96,15 @@ void TSSignal::GetIntLOS(double& delay, std::string& los) {
     los = DelayToLOS(delay);
 }
 
+double TSSignal::KeptDelay() {
+    if (mKeptDelay) return *mKeptDelay;
+    double delay = 0;
+    std::string los;
+    GetIntLOS(delay, los);
+    if (!mSignal_NeedsMOE) mKeptDelay = delay;
+    return delay;
+}
+
 // ---- HCM 2000 ----
 
 void TSSignal::CalcHCMDelay() {

@@ -88,4 +88,24 @@ TEST_F(SignalTiming, NodeSettingsStandBesideTheMapForOneNodeOrSeveral) {
     EXPECT_TRUE(net.NetNode(77)->IsSignal() && net.NetNode(kNeighbour)->IsSignal());
 }
 
+TEST_F(SignalTiming, DelaysOnTheMapFollowEveryEditAndItsUndo) {
+    window.GridInfoBtn(giAverageDelay);
+    const auto expectCurrent = [&] {
+        for (const int id : {kSignal, kNeighbour, kOther}) {
+            double delay = 0;
+            std::string los;
+            AsSignal(net.NetNode(id))->GetIntLOS(delay, los);
+            EXPECT_EQ(AsSignal(net.NetNode(id))->KeptDelay(), delay) << id;
+        }
+    };
+    const double before = AsSignal(net.NetNode(kNeighbour))->KeptDelay();
+    net.NetNode(kSignal)->SetNodeData(500, itOffset); // its platoons reach the neighbour at another time
+    EXPECT_NE(AsSignal(net.NetNode(kNeighbour))->KeptDelay(), before);
+    expectCurrent();
+    net.NetNode(kOther)->GetLG(4, LN_THRU)->SetData(900, itVolume);
+    expectCurrent();
+    net.undoMang.PerformUndo();
+    expectCurrent();
+}
+
 } // namespace
