@@ -205,6 +205,7 @@ TEST_F(LinkTraffic, VehiclesOnADetectorCallTheSignal) {
     TLink& link = Link(20, "EB");
     link.road.clearDetectorInfo();
     link.road.mLanes[2]->mLDI = {.mDetectorsNumber = 2, .mDetectors = {{{{50, 200}, {940, 60}}}}};
+    link.Connect();
     const double laneEnd = link.DistanceToPathCurveEntry(2, false, 0);
     const struct {
         int lane;

@@ -49,6 +49,7 @@ TEST_F(WholeRun, TheEnteredVolumesAreServed) {
         through += Counted(300, leg).mExitedVehsNumber;
         right += Counted(300, leg, LN_RIGHT_TURN).mExitedVehsNumber;
     }
+    EXPECT_EQ(+Counted(300, "NB").mIntvlStatInfoTimeCounted, 18000);
     EXPECT_NEAR(through, 800, 3 * std::sqrt(800)); // arrivals are random
     EXPECT_NEAR(right, 140, 3 * std::sqrt(140));
 }

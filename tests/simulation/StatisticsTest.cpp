@@ -21,7 +21,7 @@ void CountInterval(TStatInfo& statistics, int interval, int ticks, int blocked, 
           {.tickVehCurSpeed = 330, .tickVehMaxSpeed = 440, .tickMovedDistance = 33, .tickFuel = 225, .tickCO = 25},
           {.tickVehCurSpeed = 88, .tickVehMaxSpeed = 440, .tickMovedDistance = 9, .tickAddStop = true},
           {.tickVehCurSpeed = 450, .tickVehMaxSpeed = 440, .tickMovedDistance = 45, .tickExitLink = true}})
-        record.AddVehStatInfo(tick, kFeetMotion);
+        record.AddVehStatInfo({tick, kFeetMotion});
     for (int tick = 0; tick < ticks; ++tick) {
         statistics.BeginStatInfoTick(interval);
         statistics.AddStatInfoQueue(interval, {.frontToLinkEnd = tick < blocked ? 1240. : 140., .vehicleLength = 160},

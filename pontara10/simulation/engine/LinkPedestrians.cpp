@@ -21,7 +21,7 @@ LinkPedestrians::LinkPedestrians(SimContext& sim, const ::TLink& link) : mSim(si
 
 // ---- walking ----
 
-double LinkPedestrians::WalkSpeed() const {
+double LinkPedestrians::PED_WALK_SPEED() const {
     const TCNetwork& net = mLink.Terrain().GetNet();
     const double typed = net.mPedSpeed, slowest = net.mIsMetric ? 0.1 : 0.3;
     return (typed > slowest ? std::min(typed, 100.0) : slowest) * (net.mIsMetric ? 100 : 10);
@@ -29,12 +29,12 @@ double LinkPedestrians::WalkSpeed() const {
 
 void LinkPedestrians::SetPedestrianTimes() {
     const int length = mLink.mPedestrianPathLength, allowance = mSim.motion.PED_CURB_ALLOWANCE;
-    mPedestrianWalkDuration = std::max(Round(length / WalkSpeed() * 10), 1);
+    mPedestrianWalkDuration = std::max(Round(length / PED_WALK_SPEED() * 10), 1);
     const int span = mLink.mCurbToCurb + allowance / 2;
-    const auto ticksTo = [&](int fromCurb) { return Round(MulDiv(fromCurb, length, span) * 10.0 / WalkSpeed()); };
+    const auto ticksTo = [&](int fromCurb) { return Round(MulDiv(fromCurb, length, span) * 10.0 / PED_WALK_SPEED()); };
 
     // From a curb inwards. The other direction has no bays at this end.
-    const auto cross = [&](const ::TLink& link, int curbLane, LaneTimes& enter, LaneTimes& exit) {
+    const auto cross = [&](const ::TLink& link, int curbLane, PedTime& enter, PedTime& exit) {
         int fromCurb = allowance / 4;
         for (int lane = link.mLinkLanesNumberAtExit - 1; lane >= 0; --lane) {
             if (&link != &mLink && link.mLanes[lane]->mLaneStorageLength != 0) continue;
@@ -182,7 +182,7 @@ int LinkPedestrians::TakeId(int type, int direction, TTrafHistoryManager& histor
 }
 
 void LinkPedestrians::Write3DRecords(TTrafHistoryManager& history) {
-    const int walkingSpeed = Round(WalkSpeed());
+    const int walkingSpeed = Round(PED_WALK_SPEED());
     for (const int type : kTypes)
         for (const int direction : kDirections) {
             const auto gone = [&](int who) { return mPedestrianRemainLife[who][direction] < 1; };

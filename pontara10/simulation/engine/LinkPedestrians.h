@@ -46,14 +46,19 @@ public:
     void ReadLinkHistoryRecord(const SIM_PedestrianRecord& record);
 
     template <typename T> using ByDirection = IndexedArray<T, SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT>;
-    using LaneTimes = IndexedArray<int32_t, 0, kMaxLanes - 1>;
+    using PedTime = IndexedArray<int32_t, 0, kMaxLanes - 1>;
 
+private:
+    SimContext& mSim;
+    const ::TLink& mLink;
+
+public:
     int32_t mPedestrianWalkDuration = 150;                                                    // at least 1
     IndexedArray<ByDirection<int32_t>, SIM_FIRST_PED, SIM_READY_PED> mPedestrianRemainLife{}; // 0 for nobody
     ByDirection<bool> mPedestrianIsReady{}, mPedestrianIsWaiting{};                           // at the curb; for the signal
-    IndexedArray<ByDirection<int32_t>, 0, 1> mLinkPedestrianIndex;   // ids in the 3D graphics file, -1 for none
-    LaneTimes mPedEnterLaneTime{}, mPedExitLaneTime{};               // from the start of a walk; of the link's own lanes
-    LaneTimes mPedEnterReverceLaneTime{}, mPedExitReverceLaneTime{}; // and of those of the other direction
+    IndexedArray<ByDirection<int32_t>, 0, 1> mLinkPedestrianIndex; // ids in the 3D graphics file, -1 for none
+    PedTime mPedEnterLaneTime{}, mPedExitLaneTime{};               // from the start of a walk; of the link's own lanes
+    PedTime mPedEnterReverceLaneTime{}, mPedExitReverceLaneTime{}; // and of those of the other direction
 
 private:
     double PathStation(int twentieths) const;
@@ -61,10 +66,7 @@ private:
     int TakeId(int type, int direction, TTrafHistoryManager& history);
     void Write3DRecords(TTrafHistoryManager& history);
 
-    double WalkSpeed() const;
-
-    SimContext& mSim;
-    const ::TLink& mLink;
+    double PED_WALK_SPEED() const; // the network's, in the simulation's unit
 };
 
 } // namespace quillon

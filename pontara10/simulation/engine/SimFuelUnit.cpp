@@ -13,7 +13,8 @@ namespace {
 constexpr int kNoAcceleration = 11; // its column
 
 int NearestWithin(double value, int least, int most) {
-    return static_cast<int>(std::lrint(value > least ? std::min<double>(value, most) : least));
+    constexpr double kNoFraction = 0x1.8p52; // adding it rounds, halves to even, without a call
+    return static_cast<int>((value > least ? std::min<double>(value, most) : least) + kNoFraction - kNoFraction);
 }
 
 } // namespace
@@ -39,6 +40,16 @@ void TFuelInfoManager::LoadInfo(const std::function<void(const std::string&, con
                     row[column] = static_cast<int16_t>(std::clamp<int>(StrToIntLoose(field), INT16_MIN, INT16_MAX));
         }
     }
+    GatherCosts();
+}
+
+void TFuelInfoManager::GatherCosts() {
+    for (int index = 1; index <= kTables; ++index)
+        for (std::size_t row = 0; row < kSpeeds; ++row)
+            for (std::size_t column = 0; column < kAccelerations; ++column) {
+                const auto& [HC, CO, NOx] = emmInfo[index];
+                costs[index][row][column] = {fuelInfo[index][row][column], HC[row][column], CO[row][column], NOx[row][column]};
+            }
 }
 
 void TFuelInfoManager::AddFuelEmm(TVehStatInfo& sti, int tableIndex, bool isMetric) const {
@@ -46,11 +57,11 @@ void TFuelInfoManager::AddFuelEmm(TVehStatInfo& sti, int tableIndex, bool isMetr
     const double gain = isMetric ? sti.tickVehAccel * 0.328084 : sti.tickVehAccel;
     const auto row = static_cast<std::size_t>(NearestWithin(feetASecond, 0, kSpeeds - 1));
     const auto column = static_cast<std::size_t>(NearestWithin(gain, -10, 10) + kNoAcceleration);
-    const auto& emissions = emmInfo[tableIndex];
-    sti.tickFuel = fuelInfo[tableIndex][row][column];
-    sti.tickHC = emissions[0][row][column];
-    sti.tickCO = emissions[1][row][column];
-    sti.tickNOX = emissions[2][row][column];
+    const auto& cost = costs[tableIndex][row][column];
+    sti.tickFuel = cost[0];
+    sti.tickHC = cost[1];
+    sti.tickCO = cost[2];
+    sti.tickNOX = cost[3];
 }
 
 uint32_t TFuelInfoManager::CheckSum() const {

@@ -16,9 +16,13 @@ public:
     uint32_t CheckSum() const;
 
 private:
+    void GatherCosts();
+
     using Table = std::array<std::array<int16_t, kAccelerations>, kSpeeds>;
     IndexedArray<Table, 1, kTables> fuelInfo{};
     IndexedArray<std::array<Table, 3>, 1, kTables> emmInfo{}; // HC, CO, NOx
+    // The same, with the four costs of a tick side by side
+    IndexedArray<std::array<std::array<std::array<int16_t, 4>, kAccelerations>, kSpeeds>, 1, kTables> costs{};
 };
 
 } // namespace quillon

@@ -32,7 +32,8 @@ TLink::TLink(SimContext& context, TNode& owner, ::TLink& drawn)
       mLinkLanesNumberAtExit(drawn.mLinkLanesNumberAtExit), mLinkExitToNode(drawn.mLinkExitToNode),
       mDownRTIToNodeDist(drawn.mDownRTIToNodeDist), mUpNodeToRTIDist(drawn.mUpNodeToRTIDist), RTSplitDist(drawn.RTSplitDist),
       mExitingCircle(drawn.mExitingCircle), mBuiltOutgoingRTIsland(drawn.mBuiltOutgoingRTIsland), road(drawn), node(owner),
-      sim(context), mDownLanes(static_cast<std::size_t>(drawn.mLinkLanesNumberAtExit)), mPedestrians(context, drawn) {
+      sim(context), mLaneTraffic(static_cast<std::size_t>(drawn.mLinkLanesNumberAtExit)), mOrigDirections(drawn.mOrigDirections),
+      mPedestrians(context, drawn) {
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
         mSetbacks[lane] = {Lane(lane).mLaneExitToCurveEntryNegativeDist, Lane(lane).mLaneExitToRTICurveEntryDist};
     MakeStatistics();
@@ -47,6 +48,7 @@ void TLink::Connect() {
     mReverseLink = trafficOf(road.GetReverseLink());
     mLinkSpeed = road.GetLinkSpeed();
     mPedestrians.SetPedestrianTimes();
+    TakeDetectors();
 }
 
 double TLink::GetTurnSpeed(DirectionEnum direction, int driverType) const {
@@ -89,6 +91,13 @@ void TLink::ClearNodeLists() {
     mPendingVehList.Clear();
     mApprovedVehList.Clear();
     mPorkChopVehList.Clear();
+}
+
+void TLink::AddDownLaneList(int lane, const DownLaneVehicles::Vehicle& vehicle) {
+    DownLaneVehicles& leaving = mLaneTraffic.at(static_cast<std::size_t>(lane)).leaving;
+    if (!(mLanesWithDownList >> lane & 1)) leaving.Clear();
+    mLanesWithDownList |= 1u << lane;
+    leaving.AddDownLaneList(vehicle);
 }
 
 void TLink::GetLinkVehicleAhead(SIM_NeighborVehArray& found, const AheadSearch& search) const {

@@ -75,19 +75,11 @@ public:
     void RemoveVehicle(int lane, TVehicle& vehicle);
     void ClearLinkVehLists();
     void ClearNodeLists(); // pending, approved, on the island
-    void AddDownLaneList(int lane, const DownLaneVehicles::Vehicle& vehicle) {
-        mDownLanes.at(static_cast<std::size_t>(lane)).AddDownLaneList(vehicle);
-        mDownLanesInUse |= 1u << lane;
-    }
+    void AddDownLaneList(int lane, const DownLaneVehicles::Vehicle& vehicle);
     DownLaneVehicles::Vehicle GetDownLaneList(int lane, double position) const {
-        return mDownLanesInUse >> lane & 1 ? mDownLanes[static_cast<std::size_t>(lane)].GetDownLaneList(position)
-                                           : DownLaneVehicles::Vehicle{};
+        return mLanesWithDownList >> lane & 1 ? Traffic(lane).leaving.GetDownLaneList(position) : DownLaneVehicles::Vehicle{};
     }
-    void ClearDownLaneList() {
-        for (; mDownLanesInUse != 0; mDownLanesInUse &= mDownLanesInUse - 1)
-            mDownLanes[static_cast<std::size_t>(std::countr_zero(mDownLanesInUse))].Clear();
-        mLanesWantingLeft = mLanesWantingRight = 0;
-    }
+    void ClearDownLaneList() { mLanesWithDownList = mLanesWantingLeft = mLanesWantingRight = 0; }
     void GetLinkVehicleAhead(SIM_NeighborVehArray& found, const AheadSearch& search) const;
     void GetVehicleBehind(SIM_NeighborVehArray& found, const BehindSearch& search) const;
 
@@ -109,13 +101,12 @@ public:
 
     // Statistics; ticks count only while a run is recorded.
     void BeginLinkSimulationInterval(int interval, bool bClear);
-    void BeginLinkTick(int interval);
     void AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place);
     int CountedMovement(int direction) const { // who makes no turn that the link has counts as through
         return mDirectionsStatInfo.Holds(direction) && mDirectionsStatInfo[direction] ? direction : LN_THRU;
     }
     void AddLaneQueue(int interval, int lane, QueueSample sample);
-    void EndLinkTick(int interval);
+    void EndLinkTick(int interval); // and begins the next
     void EndLinkSimulationInterval(int interval);
     void DrawLinkStatics(SIM_Scene& scene, eMapDisplay display, int interval, bool print) const;
 
@@ -142,16 +133,34 @@ private:
         int32_t node, island;
     };
     double mLinkSpeed = 0;
-    uint32_t mDownLanesInUse = 0; // a bit for each lane
+    uint32_t mLanesWithDownList = 0; // a bit each; what the others' lists hold is of former ticks
+    float mDetectorsBegin = 0;       // no vehicle that has not come so far is on a detector
     IndexedArray<Setback, 0, kMaxLanes - 1> mSetbacks{};
     IndexedArray<TLink*, LN_U_TURN, LN_RIGHT_TURN_2> mNextLinks{};
     TLink* mReverseLink = nullptr;
-    std::vector<DownLaneVehicles> mDownLanes;
+    struct LaneTraffic {
+        TIntvlStatInfo* record = nullptr; // of the interval that is counted
+        LaneDetectInfo detectors;
+        DownLaneVehicles leaving;
+    };
+    std::vector<LaneTraffic> mLaneTraffic;
 
 public:
     TVehSortedList mWaitingTopVehicles, mWaitingMidVehicles;
     // At the node: waiting for a gap, let in, and turning right on an island
     TVehInfoList mPendingVehList, mApprovedVehList, mPorkChopVehList;
+
+private:
+    // The records of the interval that is counted, so that a tick need not look for them
+    int32_t mCountedInterval = -1, mMovementTicks = 0;
+    IndexedArray<DirectionEnum, 1, 9> mOrigDirections;
+    struct MovementRecords {
+        TIntvlStatInfo* all;
+        IndexedArray<TIntvlStatInfo*, LN_LEFT_TURN, LN_RIGHT_TURN> byTurnIn;
+    };
+    IndexedArray<MovementRecords, LN_U_TURN, LN_RIGHT_TURN_2> mMovementRecords{};
+
+public:
     LinkVolumes mVolumes;
     LinkPedestrians mPedestrians;
 
@@ -162,6 +171,10 @@ public:
     IndexedArray<std::unique_ptr<TStatInfo>, 0, kMaxLanes - 1> mLanesStatInfo;
 
 private:
+    friend class LaneDetection;
+    const LaneTraffic& Traffic(int lane) const { return mLaneTraffic[static_cast<std::size_t>(lane)]; }
+    void TakeDetectors();
+    void FindRecords(int interval);
     TVehSortedList& ListOf(int lane);
     void MakeStatistics();
     bool Arrive(int interval, eFleet fleet, int lane);

@@ -5,14 +5,12 @@
 
 namespace quillon {
 
-namespace {
-
 constexpr int kSignalisedChannel = 4; // of an approach's right channel types
 
 class LaneDetection {
 public:
     LaneDetection(const TLink& link, int lane, TActuatedController& controller)
-        : link(link), lane(lane), detectors(link.Lane(lane).mLDI), controller(controller) {}
+        : link(link), lane(lane), detectors(link.Traffic(lane).detectors), controller(controller) {}
 
     void Scan() {
         if (detectors.mDetectorsNumber == 0 || controller.CallsPlaced(detectors)) return;
@@ -68,9 +66,21 @@ private:
     TActuatedController& controller;
 };
 
-} // namespace
+void TLink::TakeDetectors() {
+    double begin = std::numeric_limits<float>::max();
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) {
+        const LaneDetectInfo& info = mLaneTraffic[static_cast<std::size_t>(lane)].detectors = Lane(lane).mLDI;
+        for (int detector = 0; detector < info.mDetectorsNumber; ++detector) {
+            const int upstreamEdge = info.mDetectors[detector].mDetectorPosition + info.mDetectors[detector].mDetectorSize;
+            begin = std::min(begin, DistanceToPathCurveEntry(lane, false, upstreamEdge + 1));
+        }
+    }
+    mDetectorsBegin = static_cast<float>(begin);
+}
 
 void TLink::UpdateLinkDetectors(TActuatedController& controller) const {
+    const bool reached = LastSortedVeh() && LastSortedVeh()->mVehLinkDistance >= mDetectorsBegin;
+    if (!reached && mLanesWithDownList == 0 && !mBuiltOutgoingRTIsland) return;
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) LaneDetection(*this, lane, controller).Scan();
 }
 

@@ -22,7 +22,7 @@ struct LinkInfoBlock {
     IndexedArray<int32_t, 1, 6> mDestinationApproachIds, mDestinationNodeIds;
     IndexedArray<DirectionEnum, 1, 9> mOrigDirections;
     uint8_t fill[3];
-    LinkPedestrians::LaneTimes mPedEnterLaneTime, mPedEnterReverceLaneTime, mPedExitLaneTime, mPedExitReverceLaneTime;
+    LinkPedestrians::PedTime mPedEnterLaneTime, mPedEnterReverceLaneTime, mPedExitLaneTime, mPedExitReverceLaneTime;
     uint8_t unusedIsFree[8];
     RectInfo boundingRect;
     uint8_t bOverpass;

@@ -85,9 +85,11 @@ void TLink::MakeStatistics() {
 // ---- intervals ----
 
 void TLink::BeginLinkSimulationInterval(int interval, bool bClear) {
+    mMovementTicks = 0;
     for (TStatInfo* statistics : mStatistics) {
         if (bClear) statistics->Clear();
         statistics->BeginStatInfoInterval(interval);
+        statistics->BeginStatInfoTick(interval);
     }
     for (int direction = LN_U_TURN; direction <= LN_SINK; ++direction)
         mDirectionsStatInfo[CountedMovement(direction)]->Record(interval).inputVol += mVolumes.BothFleets(direction);
@@ -118,11 +120,15 @@ void TLink::EndLinkSimulationInterval(int interval) {
         }
 
     const bool first = interval == sim.gScheduler.nSeedIntvls();
+    const int ticks = std::exchange(mMovementTicks, 0);
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
         if (!mDirectionsStatInfo[movement]) continue;
-        mDirectionsStatInfo[movement]->AddCurIntervalStatInfo(interval, first, byMovement[movement]);
-        for (StatsByMovement& byTurn : mChangeDirectionsStatInfo)
-            byTurn[movement]->AddCurIntervalStatInfo(interval, first, byMovement[movement]);
+        const auto end = [&](TStatInfo& statistics) {
+            statistics.Record(interval).CountTicksWithoutQueue(ticks);
+            statistics.AddCurIntervalStatInfo(interval, first, byMovement[movement]);
+        };
+        end(*mDirectionsStatInfo[movement]);
+        for (StatsByMovement& byTurn : mChangeDirectionsStatInfo) end(*byTurn[movement]);
     }
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
         mLanesStatInfo[lane]->AddCurIntervalStatInfo(interval, first, byLane[lane]);
@@ -130,25 +136,42 @@ void TLink::EndLinkSimulationInterval(int interval) {
 
 // ---- ticks ----
 
-void TLink::BeginLinkTick(int interval) {
-    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
-        mLanesStatInfo[lane]->BeginStatInfoTick(interval); // only they queue
-}
-
-void TLink::EndLinkTick(int interval) {
-    for (TStatInfo* statistics : mStatistics) statistics->EndStatInfoTick(interval);
+void TLink::FindRecords(int interval) {
+    mCountedInterval = interval;
+    for (int direction = LN_U_TURN; direction <= LN_RIGHT_TURN_2; ++direction) {
+        const int movement = CountedMovement(direction);
+        mMovementRecords[direction].all = &mDirectionsStatInfo[movement]->Record(interval);
+        for (const int turn : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
+            mMovementRecords[direction].byTurnIn[turn] = &mChangeDirectionsStatInfo[turn][movement]->Record(interval);
+    }
+    for (std::size_t lane = 0; lane < mLaneTraffic.size(); ++lane)
+        mLaneTraffic[lane].record = &mLanesStatInfo[lane]->Record(interval);
 }
 
 void TLink::AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place) {
-    sim.gSimTerrain.gFuelInfoManager.AddFuelEmm(sti, sim.gVehicleTypes.vehTypes[sti.tickVehType].tableIndex, sim.net.mIsMetric);
-    const int movement = CountedMovement(place.direction);
-    mDirectionsStatInfo[movement]->Record(interval).AddVehStatInfo(sti, sim.motion);
-    mChangeDirectionsStatInfo[road.mOrigDirections[place.lastLinkId]][movement]->Record(interval).AddVehStatInfo(sti, sim.motion);
-    if (HasLane(place.lane)) mLanesStatInfo[place.lane]->Record(interval).AddVehStatInfo(sti, sim.motion);
+    if (interval != mCountedInterval) FindRecords(interval);
+    const int table = sim.gVehicleTypes.vehTypes[sti.tickVehType].tableIndex;
+    sim.gSimTerrain.gFuelInfoManager.AddFuelEmm(sti, table, sim.net.mIsMetric);
+    const MovementRecords& records = mMovementRecords[place.direction];
+    const TickMeasures tick(sti, sim.motion);
+    records.all->AddVehStatInfo(tick);
+    records.byTurnIn[mOrigDirections[place.lastLinkId]]->AddVehStatInfo(tick);
+    if (HasLane(place.lane)) Traffic(place.lane).record->AddVehStatInfo(tick);
 }
 
 void TLink::AddLaneQueue(int interval, int lane, QueueSample sample) {
-    if (HasLane(lane)) mLanesStatInfo[lane]->AddStatInfoQueue(interval, sample, sim.motion);
+    if (interval != mCountedInterval) FindRecords(interval);
+    if (HasLane(lane)) Traffic(lane).record->AddQueue(sample, sim.motion);
+}
+
+// Only lanes have queues; the movements are told of their ticks when the interval ends.
+void TLink::EndLinkTick(int interval) {
+    if (interval != mCountedInterval) FindRecords(interval);
+    ++mMovementTicks;
+    for (const LaneTraffic& lane : mLaneTraffic) {
+        lane.record->EndTickCounts();
+        lane.record->BeginTickFlags();
+    }
 }
 
 // ---- files ----

@@ -1,26 +1,24 @@
 #include "SimNetManagerUnit.h"
+#include "LargePages.h"
 #include "PonVirtualControllerUnit.h"
 #include "SimNetworkUnit.h"
 #include "SimSignalUnit.h"
 #include "SimVehicleUnit.h"
 #include "SimVehTypesUnit.h"
-#include <optional>
 
 namespace quillon {
 
-// Vehicles lie in memory in the order of their ids, in which every tick visits them.
+// Vehicles lie in memory in the order of their ids, in which every tick visits them. Room that was never used costs nothing.
 class VehicleStore {
 public:
-    std::optional<TVehicle>& Slot(int id) {
-        auto& block = blocks[static_cast<std::size_t>(id / kBlockSize)];
-        if (!block) block = std::make_unique<Block>();
-        return (*block)[static_cast<std::size_t>(id % kBlockSize)];
-    }
+    TVehicle* Make(SimContext& context, int id) { return std::construct_at(room.get() + id, context, id); }
 
 private:
-    static constexpr int kBlockSize = 256;
-    using Block = std::array<std::optional<TVehicle>, kBlockSize>;
-    std::array<std::unique_ptr<Block>, kMaxVehicles / kBlockSize + 1> blocks;
+    struct Release {
+        void operator()(TVehicle* memory) const { std::free(memory); }
+    };
+    const std::unique_ptr<TVehicle, Release> room{
+        static_cast<TVehicle*>(AllocateLargePages(sizeof(TVehicle) * (kMaxVehicles + 1)))};
 };
 
 SIM_NetworkTerrain::SIM_NetworkTerrain(TSNetwork& network, TScheduler& scheduler, ISimWindow& window)
@@ -87,6 +85,18 @@ void SIM_NetworkTerrain::UpdateTraffic() {
     for (TNode* node : Nodes()) node->UpdateNode();
 }
 
+void SIM_NetworkTerrain::GatherMemory() const {
+    constexpr std::size_t kFewLinks = 200;
+    if (Links().size() < kFewLinks) return;
+    std::vector<const void*> objects;
+    for (const TLink* link : Links()) {
+        objects.insert(objects.end(), {link, &link->road, &link->app()});
+        for (const auto& record : link->mDirectionsStatInfo[LN_THRU]->mIntvlStatInfoArray)
+            if (record) objects.push_back(record.get());
+    }
+    AdviseLargePages(objects);
+}
+
 void SIM_NetworkTerrain::InitSignalHeads() {
     for (const TSignalized* signal : Signals()) {
         VirtualControllerHeads* heads = signal->drawn.VirtualHeads();
@@ -108,15 +118,15 @@ TVehicle* SIM_NetworkTerrain::addVehicle() {
 TVehicle& SIM_NetworkTerrain::VehicleInSlot(int id) {
     TVehicle*& vehicle = mNetworkVehArray[id];
     if (!vehicle) {
-        vehicle = &mVehicleStore->Slot(id).emplace(context, id);
+        vehicle = mVehicleStore->Make(context, id);
         mostVehs = std::max(mostVehs, id + 1);
     }
     return *vehicle;
 }
 
 void SIM_NetworkTerrain::FreeVehicle(int id) {
-    if (!std::exchange(mNetworkVehArray[id], nullptr)) return;
-    mVehicleStore->Slot(id).reset();
+    if (!mNetworkVehArray[id]) return;
+    std::destroy_at(std::exchange(mNetworkVehArray[id], nullptr));
     mFirstEmptySlot = std::min(mFirstEmptySlot, id);
 }
 

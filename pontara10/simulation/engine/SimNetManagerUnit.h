@@ -71,6 +71,9 @@ public:
     bool bValidLinks = true; // the links' lists agree with the vehicles, which they don't during playback
     int32_t mostVehs = 1;    // beyond the highest slot that was ever used
 
+protected:
+    void GatherMemory() const; // of a large network, into large pages
+
 private:
     void MakeTraffic();
     void UpdateTraffic();

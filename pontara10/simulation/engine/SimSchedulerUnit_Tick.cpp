@@ -57,6 +57,7 @@ void TScheduler::BeginSchedulerSimulationInterval(bool bClear) {
             link->BeginLinkSimulationInterval(interval, bClear);
         }
     }
+    GatherMemory();
 }
 
 void TScheduler::EndSchedulerSimulationInterval() {
@@ -142,7 +143,6 @@ void TScheduler::SimulateTick() {
     for (TNode* node : Nodes()) {
         node->ClearGapTimes();
         for (TLink* link : node->Links()) {
-            if (bRecording) link->BeginLinkTick(mCurSimulationInterval);
             link->ClearDownLaneList();
             mSchedulerCountInfo.mCountInfoWaiting +=
                 link->mWaitingTopVehicles.SortedListSize() + link->mWaitingMidVehicles.SortedListSize();

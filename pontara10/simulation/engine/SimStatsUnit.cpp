@@ -125,7 +125,7 @@ void TIntvlStatInfo::CountVehicle(bool bEnterWaiting) {
     ++mCurVehsNumber;
 }
 
-void TIntvlStatInfo::AddVehStatInfo(const TVehStatInfo& sti, const MotionConstants& motion) {
+void TIntvlStatInfo::CountPassage(const TVehStatInfo& sti) {
     if (sti.tickExitNet) ++mExitedNetVehNumber;
     if (sti.tickJustEntered) {
         --mWaitingToEnterVehsNumber;
@@ -136,23 +136,6 @@ void TIntvlStatInfo::AddVehStatInfo(const TVehStatInfo& sti, const MotionConstan
         ++mExitedVehsNumber;
         --mCurVehsNumber;
     }
-    mIntvlDist += sti.tickMovedDistance;
-    mIntvlTime += 1;
-    if (sti.tickWaitToEnter) {
-        mIntvlWaitToEnterDelay += 1;
-    } else {
-        mIntvlOnLinkTime += 1;
-        if (sti.tickVehCurSpeed <= 0)
-            mIntvlMaxSpeedDelay += 1;
-        else if (sti.tickVehCurSpeed < sti.tickVehMaxSpeed)
-            mIntvlMaxSpeedDelay += 1 - sti.tickVehCurSpeed / sti.tickVehMaxSpeed;
-        if (sti.tickVehCurSpeed < motion.STOP_SPEED) mIntvlStopDelay += 1;
-    }
-    if (sti.tickAddStop) ++stops;
-    fuel += sti.tickFuel;
-    HC += sti.tickHC;
-    CO += sti.tickCO;
-    NOx += sti.tickNOX;
 }
 
 void TIntvlStatInfo::AddQueue(QueueSample sample, const MotionConstants& motion) {
@@ -173,6 +156,11 @@ void TIntvlStatInfo::EndTickCounts() {
     sumQueue120 = Sum(sumQueue120, maxQueue120);
     sumQueueSq120 += double(maxQueue120) * maxQueue120;
     maxQueue120 = 0;
+}
+
+void TIntvlStatInfo::CountTicksWithoutQueue(int ticks) {
+    mIntvlStatInfoTimeCounted = Sum(mIntvlStatInfoTimeCounted, ticks);
+    numQueue120 = mIntvlStatInfoTimeCounted / kQueuePeriod;
 }
 
 void TIntvlStatInfo::CloseInterval(VehicleCounts counts) {

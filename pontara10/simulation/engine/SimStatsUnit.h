@@ -20,6 +20,18 @@ struct TVehStatInfo {
     double tickFuel = 0, tickHC = 0, tickCO = 0, tickNOX = 0; // the link fills these
 };
 
+// The same with its delays, each 0 to 1 tick.
+struct TickMeasures {
+    TickMeasures(const TVehStatInfo& told, const MotionConstants& motion) : sti(told), waited(told.tickWaitToEnter) {
+        if (sti.tickWaitToEnter) return;
+        const double speed = sti.tickVehCurSpeed;
+        lost = speed <= 0 ? 1 : speed < sti.tickVehMaxSpeed ? 1 - speed / sti.tickVehMaxSpeed : 0;
+        stood = speed < motion.STOP_SPEED;
+    }
+    const TVehStatInfo& sti;
+    double waited, lost = 0, stood = 0;
+};
+
 // A vehicle that stands in a lane's queue.
 struct QueueSample {
     double frontToLinkEnd, vehicleLength;
@@ -42,9 +54,11 @@ struct TIntvlStatInfo {
     void CarryVehicleCounts(const TIntvlStatInfo* prev);
     void CountVehicle(bool bEnterWaiting);
     void BeginTickFlags() { upBlockNow = stBlockNow = occupiedNow = false; }
-    void AddVehStatInfo(const TVehStatInfo& sti, const MotionConstants& motion);
+    inline void AddVehStatInfo(const TickMeasures& tick);
+    void CountPassage(const TVehStatInfo& sti);
     void AddQueue(QueueSample sample, const MotionConstants& motion);
     void EndTickCounts();
+    void CountTicksWithoutQueue(int ticks); // as many of them at once
     void CloseInterval(VehicleCounts counts);
 
     void AccumulateInterval(const TIntvlStatInfo& iv, bool bFirst);    // intervals into their run
@@ -81,6 +95,22 @@ struct TIntvlStatInfo {
 static_assert(sizeof(TIntvlStatInfo) == 224 && offsetof(TIntvlStatInfo, fuel) == 88);
 static_assert(offsetof(TIntvlStatInfo, sumQueueSq120) == 144 && offsetof(TIntvlStatInfo, upstreamVol) == 172);
 static_assert(offsetof(TIntvlStatInfo, inputVol) == 184 && offsetof(TIntvlStatInfo, occupiedNow) == 220);
+
+inline void TIntvlStatInfo::AddVehStatInfo(const TickMeasures& tick) {
+    const TVehStatInfo& sti = tick.sti;
+    if (sti.tickExitNet || sti.tickJustEntered || sti.tickExitLink) CountPassage(sti);
+    mIntvlDist += sti.tickMovedDistance;
+    mIntvlTime += 1;
+    mIntvlOnLinkTime += 1 - tick.waited;
+    mIntvlMaxSpeedDelay += tick.lost;
+    mIntvlWaitToEnterDelay += tick.waited;
+    mIntvlStopDelay += tick.stood;
+    stops += sti.tickAddStop;
+    fuel += sti.tickFuel;
+    HC += sti.tickHC;
+    CO += sti.tickCO;
+    NOx += sti.tickNOX;
+}
 
 // The intervals of a run and their sum; for a report of several runs also each run, and then their average. An interval
 // outside 0 to 20 or a run outside 1 to 200 is a RangeError.
