@@ -67,6 +67,24 @@ TEST_F(Crossings, AtAnAllWayStopEverybodyStopsAndWhoCameFirstGoesFirst) {
     }
 }
 
+TEST_F(Crossings, WhoStopsBetweenTwoLanesAtASlantingLineGetsItsTurn) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Stop(kNode, 5000, 5000);
+        for (const auto& [id, x, y] : {std::tuple{2, 5000, 4000}, {4, 5000, 6000}, {5, 4000, 4600}, {3, 6000, 5400}})
+            builder.External(id, x, y);
+        builder.Street("North", 30, {2, kNode, 4});
+        builder.Street("Slant", 30, {5, kNode, 3});
+        builder.Connect();
+        for (const char* leg : junctions::kLegs) builder.Leg(kNode, leg, {0, 0, true}, {2, 0}, {0, 0, true});
+    });
+    const TLink& link = Link(kNode, "NB");
+    ASSERT_GT(link.DistanceToPathCurveEntry(1, false, 0), link.DistanceToPathCurveEntry(0, false, 0) + 30);
+    TVehicle& car = Put("NB", {0, 10, 0});
+    car.mLaneChangeTime10 = 9;
+    car.mVehLaneOffset = 0.6;
+    EXPECT_GE(TickUntil([&] { return HasEntered(car); }, 50), 0);
+}
+
 TEST_F(Crossings, AnApprovalEndsWithThoseOfAllLaterNodes) {
     BuildTwoWayStop();
     TVehicle& car = Put("EB", {1, 500, 400});
@@ -140,6 +158,20 @@ TEST_F(Crossings, AnIslandsSignSaysWhoStops) {
         Tick();
         EXPECT_FALSE(car.mHas_Made_RT_Stop); // or it would not stop at the next island
     }
+}
+
+// The street is never empty: a truck crawls along it.
+TEST_F(Crossings, WhoIsHeldUpOnAnIslandAfterAReleaseGetsAnother) {
+    BuildTwoWayStop(1, [&](NetworkBuilder& builder) {
+        builder.Leg(kNode, "NB", {0, 0, true}, {1, 0}, {1, 0});
+        junctions::Islands(builder, net, 3);
+    });
+    TVehicle& car = Put("NB", {1, 2000, 300, LN_RIGHT_TURN});
+    ASSERT_GE(TickUntil([&] { return car.mRTI_Approve_No_Conflict; }), 0);
+    TVehicle& truck = Put(*car.mVehRouteLinks[1], {.lane = 0, .beforeStopBar = 5000, .speed = 0, .turn = LN_EXIT, .type = 5});
+    truck.mVehRouteLinksSpeed[1] = 50;
+    car.mVehFlags -= VF_APPROVED_0;
+    EXPECT_GE(TickUntil([&] { return !car.IsOnIsland(); }, 50), 0);
 }
 
 TEST_F(Crossings, TheirTurnIsPlayedBackUnlessItCannotBe) {

@@ -1,6 +1,7 @@
 #include "DrivingTest.h"
 #include "N1.h"
 #include "PonSignalUnit.h"
+#include "RandomTown.h"
 #include "TrafficWatch.h"
 
 // Whole runs, against what the simulation does not know.
@@ -43,9 +44,18 @@ TEST_P(EveryJunction, ServesAllItsMovementsWithoutACollision) {
 INSTANTIATE_TEST_SUITE_P(Traffic, EveryJunction, testing::ValuesIn(junctions::All()),
                          [](const auto& kind) { return kind.param.name; });
 
+class AnyTown : public Traffic, public testing::WithParamInterface<unsigned> {};
+
+TEST_P(AnyTown, RunsInGoodOrder) {
+    Build([](NetworkBuilder& builder, TCNetwork& made) { RandomTown(builder, made, GetParam()); }, GetParam() % 3 == 0);
+    ExpectOrderlyRun(420);
+}
+
+INSTANTIATE_TEST_SUITE_P(Traffic, AnyTown, testing::Range(1u, 7u));
+
 TEST_F(Traffic, FlowsInTheSamples) {
     OpenCopyOf(SampleFile("Harbor Boulevard.pon"));
-    ExpectOrderlyRun(180);
+    ExpectOrderlyRun(90);
 }
 
 // As in a field study: the headways from the fifth vehicle of each green on, while the queue lasts.

@@ -165,7 +165,8 @@ public:
     }
 
 private:
-    bool IsAtLine() const { return toLine <= 2; }
+    // Or would be beyond it after this tick
+    bool IsAtLine() const { return v.mWait_RT_Stopbar || toLine <= std::max(2.0, v.mVehSpeed / 100); }
     bool HasStopped() const { return v.mWait_RT_Stopbar && v.mHas_Made_RT_Stop; }
     double Accelerated() const { return v.mVehSpeed + node.sim.gVehicleTypes.GetMaxSpeedAccel(v.mVehicleType, v.mVehSpeed); }
 
@@ -178,8 +179,8 @@ private:
 
     void ComeToStop() {
         constexpr double rolling = 5;
-        if (v.mWait_RT_Stopbar || v.mHas_Made_RT_Stop || toLine > motion.gStopZoneDist || v.mVehSpeed <= 0) return;
-        if (v.mVehSpeed - motion.NORMAL_DECEL > rolling) v.mVehSpeed -= motion.NORMAL_DECEL;
+        if (v.mWait_RT_Stopbar || toLine > motion.gStopZoneDist) return;
+        if (!v.mHas_Made_RT_Stop && v.mVehSpeed - motion.NORMAL_DECEL > rolling) v.mVehSpeed -= motion.NORMAL_DECEL;
         if (IsAtLine()) Hold();
     }
 

@@ -353,6 +353,7 @@ private:
     // Speed
     double SpeedForRouteStep(int step, double reachable);
     double LookAheadDist() const;
+    double DistanceToIsland(int step, int lane, double dist) const;
     double StopWithinSpeed(double dist) const;
     double DecelEnvelopeSpeed(Distance dist, Speed target) const;
     double FollowSpeed(const TVehicle& leader, double ownPosition) const; // on the leader's link

@@ -185,8 +185,8 @@ void TVehicle::FindSideNeighbours(SIM_NeighborVehArray& slots, int lane, bool to
     if (!mNextVeh) return;
     const TLink& link = Link();
     const bool onIsland = IsOnIsland(), seesStreet = !onIsland || !BeforeRTIStopZone();
-    const double split =
-        toIsland && link.HasLane(lane) ? link.DistanceToPathCurveEntry(lane, false, link.RTSplitDist) : kFarthest;
+    const bool turnsAway = toIsland && link.HasLane(lane) && link.Lane(lane).Serves(RouteDirection(1));
+    const double split = turnsAway ? link.DistanceToPathCurveEntry(lane, false, link.RTSplitDist) : kFarthest;
     const Subject subject{.lane = lane, .lane_offset = mVehLaneOffset, .lane_change_time = mLaneChangeTime10};
     for (TVehicle* other = mNextVeh; other; other = other->mNextVeh) {
         if (other->IsOnIsland() ? !onIsland : !seesStreet) continue;

@@ -40,8 +40,9 @@ void TVehicle::AddToDownLaneList() {
 
 void TVehicle::CalcDistTimeToStopBar(int step, int lane, double dist) {
     const TLink& link = *mVehRouteLinks[step];
-    if (step == 1 && mLaneChangeTime10 > 0) ++lane;
-    double toStopBar = link.DistanceToPathCurveEntry(lane, InDirectionToRTI(step), dist);
+    const auto inLane = [&](int id) { return link.DistanceToPathCurveEntry(id, InDirectionToRTI(step), dist); };
+    // Changing to the right it still stops at its old lane's line, and a sign must see it there when that is the nearer one.
+    double toStopBar = step == 1 && mLaneChangeTime10 > 0 ? std::min(inLane(lane), inLane(lane + 1)) : inLane(lane);
     if (step == 1 && InDirectionToRTI(1)) {
         if (const RoutePosition next = GetRouteLinkPosition(2, Moment::EndOfTick); next.curve) {
             toStopBar += next.curve->mCurveLength - std::abs(next.curve->mNodePathExitToLaneEntry);

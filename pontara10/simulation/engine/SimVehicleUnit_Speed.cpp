@@ -75,6 +75,13 @@ double TVehicle::DecelEnvelopeSpeed(Distance dist, Speed target) const {
     return std::max(mVehSpeed - motion.FIRM_DECEL, speed);
 }
 
+// To where the island's way branches off, also for one who is not in its lane yet: further on there is no way to its stop line.
+double TVehicle::DistanceToIsland(int step, int lane, double dist) const {
+    const LaneChangeTable& table = mRouteChangeLaneDistances;
+    return mVehRouteLinks[step]->DistanceToPathCurveEntry(
+        std::min(std::max(lane, table.LeftRouteLane(step)), table.RightRouteLane(step)), true, dist);
+}
+
 // ---- the limits along the route ----
 
 // Lowers a speed by all that one step of the route asks for. Each limit answers whether the speed is still above what the
@@ -129,7 +136,8 @@ private:
     }
 
     bool StopAtStopBar() {
-        toNode = link.DistanceToPathCurveEntry(at.lane, toIsland, at.dist) - (toIsland ? IslandSetback() : 0);
+        toNode = toIsland ? v.DistanceToIsland(step, at.lane, at.dist) - IslandSetback()
+                          : link.DistanceToPathCurveEntry(at.lane, false, at.dist);
         if (toIsland || toNode >= look || !IsTurn(v.mVehRouteDirections[step]) || v.RouteStepIsApproved(step) ||
             v.TimeToStopBar(step) >= motion.MAX_GAP_TIME)
             return true;
@@ -257,6 +265,7 @@ void TVehicle::Simulate() {
     if (mNewVehSpeed < 0.1) mNewVehSpeed = 0;
     if (mVehSpeed < 0.1) mVehSpeed = 0;
     if (!IsOnIsland()) mWait_RT_Stopbar = mHas_Made_RT_Stop = mRTI_Approve_No_Conflict = false;
+    if (!NewRouteStepIsApproved(0)) mRTI_Approve_No_Conflict = false; // held up after its release, it needs a new one
     if (!mWait_RT_Stopbar) mNewLinkDistance = mVehLinkDistance + (mVehSpeed + mNewVehSpeed) / 20;
 
     if (mNewVehSpeed == 0) mNewVehFlags -= VF_COND_APPROVED_1;
@@ -271,7 +280,9 @@ void TVehicle::Simulate() {
 
     mNewNodePathId = mVehNodePathId;
     if (mVehRouteDirections[1] == LN_SINK && mNewLinkDistance > link.mInputLinkLength / 2) mNewNodeId = 0;
-    if (link.DistanceToPathCurveEntry(mCurLaneId, InDirectionToRTI(1), mNewLinkDistance) < 0) EnterNodePath();
+    const double toNode = InDirectionToRTI(1) ? DistanceToIsland(1, mCurLaneId, mNewLinkDistance)
+                                              : link.DistanceToPathCurveEntry(mCurLaneId, false, mNewLinkDistance);
+    if (toNode < 0) EnterNodePath();
 }
 
 // ---- for the statistics ----
