@@ -5,8 +5,8 @@
 
 namespace {
 
-// A week either way: schedules begin within a day and last a day at most.
-constexpr int32_t kFarthestTime = 7 * 24 * 36000;
+// A month either way: each of a schedule's intervals lasts a day at most.
+constexpr int32_t kFarthestTime = 31 * 24 * 36000;
 
 void ReadAt(std::istream& file, int64_t offset, void* data, std::size_t size) {
     file.clear();

@@ -246,7 +246,7 @@ void THistoryManager::CloseHistoryFile() {
 }
 
 void THistoryManager::ClearHistoryManager() {
-    if (IsWritable()) Delete(mHistoryFileName); // with an invalid header it would be of no use to anybody
+    if (IsWritable() && !bFileStable) Delete(mHistoryFileName); // with its invalid header it is of no use to anybody
     CloseStream();
     Reset();
 }

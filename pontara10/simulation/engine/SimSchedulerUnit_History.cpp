@@ -25,8 +25,11 @@ void TScheduler::WriteSlices(bool write) {
 }
 
 void TScheduler::WriteHistorySlice(TTrafHistoryManager& history, bool is3D) {
-    // A 3D file that was switched on in the middle of a run has no place for this time.
-    if (!history.IsWritable() || NetworkTime() != history.LastSliceTime() + kTicksPerSlice) return;
+    if (!history.IsWritable()) return;
+    if (NetworkTime() != history.LastSliceTime() + kTicksPerSlice) { // a slice's place in the file is its time
+        if (is3D) return;                                            // it was switched on in the middle of a run
+        throw EHistoryWriteError("Time out of range");
+    }
     history.StartSlice();
     if (!is3D && OpenTrajectoryFile())
         mSSAM_File.WriteTimeStep(static_cast<float>(NetworkTime() - history.HistoryStartTime()) / 10);
