@@ -4,8 +4,8 @@
 #include "Prompts.h"
 #include "ScriptedPrompts.h"
 #include "SimErrchkUnit.h"
-#include "SimVehTypesUnit.h"
 #include "SimulationTest.h"
+#include "SimVehTypesUnit.h"
 #include "SpoiltRecords.h"
 
 namespace quillon {
@@ -86,9 +86,7 @@ TEST_F(SimulationTest, NothingSpoiltBreaksIt) {
         try {
             const SpoiltRun run(seed++);
             for (const std::string& line : std::set(run.log.begin(), run.log.end())) std::cout << "    " << line << std::endl;
-        } catch (const std::exception& error) {
-            std::cout << "    raised: " << error.what() << std::endl;
-        }
+        } catch (const std::exception& error) { std::cout << "    raised: " << error.what() << std::endl; }
     } while (std::time(nullptr) < end);
 }
 

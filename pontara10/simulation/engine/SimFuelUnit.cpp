@@ -20,8 +20,8 @@ int NearestWithin(double value, int least, int most) {
 } // namespace
 
 void TFuelInfoManager::LoadInfo(const std::function<void(const std::string&, const std::string&)>& log) {
-    fuelInfo = {};
-    emmInfo = {};
+    tables = std::make_unique<Tables>();
+    auto& [fuelInfo, emmInfo, costs] = *tables;
     const std::string kinds[] = {"fuel", "HC", "CO", "NOX"};
     for (std::size_t kind = 0; kind < std::size(kinds); ++kind) {
         const std::filesystem::path name = ProgramFolder() / (kinds[kind] + "_data" + ".csv");
@@ -44,6 +44,7 @@ void TFuelInfoManager::LoadInfo(const std::function<void(const std::string&, con
 }
 
 void TFuelInfoManager::GatherCosts() {
+    auto& [fuelInfo, emmInfo, costs] = *tables;
     for (int index = 1; index <= kTables; ++index)
         for (std::size_t row = 0; row < kSpeeds; ++row)
             for (std::size_t column = 0; column < kAccelerations; ++column) {
@@ -57,7 +58,7 @@ void TFuelInfoManager::AddFuelEmm(TVehStatInfo& sti, int tableIndex, bool isMetr
     const double gain = isMetric ? sti.tickVehAccel * 0.328084 : sti.tickVehAccel;
     const auto row = static_cast<std::size_t>(NearestWithin(feetASecond, 0, kSpeeds - 1));
     const auto column = static_cast<std::size_t>(NearestWithin(gain, -10, 10) + kNoAcceleration);
-    const auto& cost = costs[tableIndex][row][column];
+    const auto& cost = tables->costs[tableIndex][row][column];
     sti.tickFuel = cost[0];
     sti.tickHC = cost[1];
     sti.tickCO = cost[2];
@@ -65,6 +66,7 @@ void TFuelInfoManager::AddFuelEmm(TVehStatInfo& sti, int tableIndex, bool isMetr
 }
 
 uint32_t TFuelInfoManager::CheckSum() const {
+    const auto& [fuelInfo, emmInfo, costs] = *tables;
     uint32_t sum = 5;
     for (int index = 1; index <= kTables; ++index)
         sum += CheckSumBytes(&fuelInfo[index], sizeof fuelInfo[index]) + CheckSumBytes(&emmInfo[index], sizeof emmInfo[index]);

@@ -18,11 +18,13 @@ public:
 private:
     void GatherCosts();
 
-    using Table = std::array<std::array<int16_t, kAccelerations>, kSpeeds>;
-    IndexedArray<Table, 1, kTables> fuelInfo{};
-    IndexedArray<std::array<Table, 3>, 1, kTables> emmInfo{}; // HC, CO, NOx
-    // The same, with the four costs of a tick side by side
-    IndexedArray<std::array<std::array<std::array<int16_t, 4>, kAccelerations>, kSpeeds>, 1, kTables> costs{};
+    template <typename Cell> using Table = std::array<std::array<Cell, kAccelerations>, kSpeeds>;
+    struct Tables {
+        IndexedArray<Table<int16_t>, 1, kTables> fuelInfo{};
+        IndexedArray<std::array<Table<int16_t>, 3>, 1, kTables> emmInfo{}; // HC, CO, NOx
+        IndexedArray<Table<std::array<int16_t, 4>>, 1, kTables> costs{};   // the same, with the four of a tick side by side
+    };
+    std::unique_ptr<Tables> tables = std::make_unique<Tables>();
 };
 
 } // namespace quillon
