@@ -11,7 +11,7 @@ using testing::IsEmpty;
 namespace quillon {
 namespace {
 
-class SimNetwork : public SignalTest, public IDataScanWindow {
+class SimNetwork : public IDataScanWindow, public SignalTest { // first: the sanitiser distrusts a base behind a megabyte
 protected:
     TCLaneGroup& Group(const char* leg, int movement) { return *net.NetNode(kNode)->GetLG(NetworkBuilder::Slot(leg), movement); }
     std::vector<int> Starts() {
