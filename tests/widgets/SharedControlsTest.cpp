@@ -1,0 +1,190 @@
+#include "BandedPreview.h"
+#include "Chart.h"
+#include "FloatEdit.h"
+#include "ScriptedPrompts.h"
+#include "SingleDocument.h"
+#include "SqlGrid.h"
+#include "TemporaryFolder.h"
+#include <gtest/gtest.h>
+#include <QTest>
+
+TEST(FloatEdit, TakesOnlyKeysThatKeepItsTextANumber) {
+    const struct {
+        int digits;
+        double min;
+        const char *keys, *text;
+    } cases[] = {{2, 0, "12.345", "12.34"}, {2, 0, ".5", "0.5"}, {0, 0, "1.5", "15"},     {1, -9, "-3", "-3"},
+                 {1, -9, "3-", "3"},        {1, 1, "-3", "3"},   {2, 0, "1a.2.3", "1.23"}};
+    for (const auto& [digits, min, keys, text] : cases) {
+        TFloatEdit edit(digits, min, 99);
+        edit.clear();
+        QTest::keyClicks(&edit, keys);
+        EXPECT_EQ(edit.text().toStdString(), text) << keys;
+    }
+}
+
+TEST(FloatEdit, LeavingRoundsBoundsOrRestores) {
+    TFloatEdit edit(2, 0, 50);
+    double seenOnExit = 0;
+    const auto listening = edit.OnExit.Subscribe([&] { seenOnExit = edit.GetValue(); });
+    for (const auto& [typed, left] : {std::pair{"abc", "7.00"}, {"51", "50.00"}, {"0.375", "0.38"}, {"0.125", "0.12"}}) {
+        edit.SetValue(7);
+        QFocusEvent in(QEvent::FocusIn, Qt::TabFocusReason), out(QEvent::FocusOut, Qt::TabFocusReason);
+        QCoreApplication::sendEvent(&edit, &in);
+        edit.setText(typed);
+        QCoreApplication::sendEvent(&edit, &out);
+        EXPECT_EQ(edit.text().toStdString(), left);
+    }
+    EXPECT_EQ(seenOnExit, 0.125);
+}
+
+TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
+    SqlConnection db;
+    db.Execute(
+        "CREATE TABLE Way(ID, Name, Share, Omit); INSERT INTO Way VALUES (5,'North',12.345,0),(7,'East',30,1),(9,'West',2.5,0)");
+    SqlGrid grid;
+    grid.SetColumns({{"Name", "Driveway", 3},
+                     {.field = "Share",
+                      .title = "Share",
+                      .share = 1,
+                      .alignment = Qt::AlignRight,
+                      .kind = SqlColumn::Kind::Real,
+                      .editable = true,
+                      .max = 100,
+                      .suffix = "%",
+                      .summed = true},
+                     {.field = "Omit", .title = "Omit", .kind = SqlColumn::Kind::Check, .editable = true}});
+    grid.SetQuery([&] { return db.Query("SELECT * FROM Way ORDER BY Share"); }, "ID");
+    grid.OnPost = [&](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
+        db.Run("UPDATE Way SET " + SqlName(column.field) + " = ?1 WHERE ID = ?2", value, row["ID"]);
+    };
+    grid.ShowFooter(true);
+    grid.resize(400, grid.HeightFor(4));
+    grid.show();
+    ASSERT_TRUE(grid.Locate(int64_t{5}));
+    grid.setCurrentIndex(grid.currentIndex().siblingAtColumn(1));
+    QTest::keyClick(&grid, Qt::Key_F2);
+    grid.PostEdit();
+    EXPECT_EQ(grid.Current()->Real("Share"), 12.345) << "only looked at";
+
+    QTest::keyClick(&grid, Qt::Key_F2);
+    QTest::keyClicks(grid.indexWidget(grid.currentIndex()), "250");
+    grid.PostEdit();
+    EXPECT_EQ(grid.Current()->Int("ID"), 5);
+    EXPECT_EQ(grid.CellText(2, 1), "100.00%");
+    EXPECT_EQ(grid.Sum(1), 132.5);
+
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(grid.model()->index(1, 2)).center());
+    EXPECT_EQ(db.Query("SELECT Omit FROM Way WHERE ID = 7").front().Int(0), 0);
+    db.Execute("DELETE FROM Way WHERE ID = 7");
+    grid.Reload();
+    EXPECT_EQ(grid.Current()->Int("ID"), 5) << "the row that took its place";
+}
+
+TEST(Chart, DrawsItsSeriesWithoutAWindowWhateverTheirValues) {
+    ChartContent chart{.titles = {"Four-Hour Volume", "Two lanes"},
+                       .horizontal = {"Major street", {{300, 1400}}, 100, 0},
+                       .vertical = {"Minor street"}};
+    chart.Add({.name = "Curve", .colour = Qt::blue, .penWidth = 2, .points = {{300, 480}, {800, 210}, {1400, 80}}});
+    ChartSeries& hours = chart.Add({ChartSeries::Kind::Points, "Warranted", Qt::green, 1, ChartSeries::Mark::Square, 8});
+    const auto green = [&] {
+        const QImage image = chart.ToImage(800, 300);
+        return std::count(reinterpret_cast<const QRgb*>(image.bits()), reinterpret_cast<const QRgb*>(image.bits()) + 800 * 300,
+                          qRgb(0, 255, 0));
+    };
+    const auto inLegend = green();
+    EXPECT_GT(inLegend, 20);
+    hours.points = {{900, 300}, {5000, 300}, {NAN, INFINITY}};
+    EXPECT_NEAR(green(), 2 * inLegend, 16) << "one point lies within the axes";
+    hours.points = {{-1e308, 1e308}, {1e308, -1e308}};
+    chart.horizontal = {};
+    chart.ToImage(800, 300);
+    chart.ToImage(5, 5);
+}
+
+namespace {
+
+const char* const kLayout = R"(
+title
+  row bold center size=12 | Driveways of [Project]
+pagefooter
+  rule
+  row right | Page [Page#] of [TotalPages#]
+master Ways
+  gap 6
+  row bold | [name]
+  row frame if=Note | [Note]
+header
+  columns 40l 30c 30r
+  row bold frame fill=#e6e6e6 | Period | {span=2} Trips
+detail Trips link=ID repeat
+  row frame | [Period] | [In] | [Out] of [Name]
+)";
+
+QString WholeText(const ReportRun& run) {
+    QString text;
+    for (int page = 1; page <= run.PageCount(); ++page) text += run.PageText(page);
+    return text;
+}
+
+} // namespace
+
+TEST(BandedReport, PrintsEveryDetailUnderItsMasterAndRepeatsTheHeader) {
+    ReportData data{{{"Project", "Al's [Page#]"}},
+                    {{"Ways", {{"ID", "Name"}, {{"1", "North"}, {"2", "Unused"}, {"3", "East"}}}}}};
+    ReportSource& trips = data.sources["Trips"] = {{"ID", "Period", "In", "Out"}, {{"3", "AM", "12"}}};
+    for (int i = 0; i < 60; ++i) trips.rows.push_back({"1", "P" + QString::number(i), "4", "5"});
+    ReportRun run;
+    run.Prepare(ReportLayout::Parse(kLayout), data);
+    ASSERT_EQ(run.PageCount(), 2);
+    EXPECT_TRUE(run.PageText(1).startsWith("Driveways of Al's [Page#]\nNorth\nPeriod\tTrips\nP0\t4\t5 of North\n"));
+    EXPECT_TRUE(run.PageText(2).startsWith("Period\tTrips\nP"));
+    EXPECT_TRUE(run.PageText(2).endsWith("P59\t4\t5 of North\nUnused\nEast\nPeriod\tTrips\nAM\t12\t of East\nPage 2 of 2\n"));
+    EXPECT_EQ(WholeText(run).count("of North"), 60);
+
+    const TemporaryFolder folder;
+    ScriptedPrompts user{{.files = {folder / "ways.pdf"}}};
+    EXPECT_TRUE(PrintBandedReport(nullptr, run, ReportTarget::PdfFile, "Driveways", {}));
+    EXPECT_GT(std::filesystem::file_size(folder / "ways.pdf"), 3000u);
+    BandedPreview preview(nullptr, run, "Driveways");
+    preview.show();
+    EXPECT_LT(preview.PageGeometry().width(), preview.PageGeometry().height());
+}
+
+TEST(BandedReport, ATextLongerThanAPageLosesNoWord) {
+    ReportRun run;
+    run.Prepare(ReportLayout::Parse(kLayout), {{}, {{"Ways", {{"Name", "Note"}, {{"North", QString("word ").repeated(4000)}}}}}});
+    EXPECT_GE(run.PageCount(), 3);
+    EXPECT_EQ(WholeText(run).count("word"), 4000);
+}
+
+TEST(BandedReport, AFaultyTemplateIsRefusedWithItsLine) {
+    for (const char* text : {"title\nrow blod | a", "title\ndetail X", "title\ncolumns 0 x", "\nrow | a", "title\npicture | a"})
+        try {
+            ReportLayout::Parse(text);
+            ADD_FAILURE() << text;
+        } catch (const ReportLayoutError& e) { EXPECT_TRUE(e.Message.starts_with("Line 2: ")) << e.Message; }
+}
+
+TEST(SingleDocument, ACancelledOrFailedSaveKeepsTheDocumentAndItsName) {
+    struct Note : IDocument {
+        bool NewDocument() override { return ++replaced, true; }
+        bool OpenDocument(const std::filesystem::path&) override { return false; }
+        bool SaveDocument(const std::filesystem::path& file) override { return file.stem() != "full" && !(changed = false); }
+        bool IsChanged() const override { return changed; }
+        bool changed = true;
+        int replaced = 0;
+    } note;
+    IniFile settings;
+    SingleDocument document(note, {}, {settings, "MRU", "MRU", 2});
+    ScriptedPrompts user{
+        {mrCancel}, {mrYes}, {}, {mrYes}, {.files = {"/a/full.n"}}, {.files = {"/a/good.n"}}, {.files = {"/a/damaged.n"}}};
+    for (int attempt = 0; attempt < 3; ++attempt) EXPECT_FALSE(document.New());
+    EXPECT_EQ(user.asked.front(), "Save changes to Untitled?");
+    EXPECT_EQ(note.replaced, 0);
+    EXPECT_TRUE(document.Save());
+    EXPECT_FALSE(document.Open());
+    EXPECT_EQ(document.Title(), "good.n");
+    for (const char* file : {"/a/b.n", "/A/GOOD.n", "/a/c.n"}) document.Recent().PutOnTop(file);
+    EXPECT_EQ(document.Recent().Files(), (std::vector<std::string>{"/a/c.n", "/A/GOOD.n"}));
+}

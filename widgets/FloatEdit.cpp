@@ -1,0 +1,131 @@
+#include "FloatEdit.h"
+#include "CommonExceptionsUnit.h"
+#include <cmath>
+#include <QKeyEvent>
+#include <QTimer>
+
+TFloatEdit::TFloatEdit(QWidget* parent) : QLineEdit(parent), Fdec(QLocale().decimalPoint().front()) {
+    setAlignment(Qt::AlignRight);
+    SetValue(0);
+}
+
+TFloatEdit::TFloatEdit(int digits, double min, double max, QWidget* parent) : TFloatEdit(parent) {
+    SetDigits(digits);
+    SetMax(max);
+    SetMin(min);
+}
+
+double TFloatEdit::Rounded(double value) const {
+    const double power = std::pow(10.0, Fdigits);
+    return std::nearbyint(value * power) / power;
+}
+
+std::optional<double> TFloatEdit::Parsed() const {
+    if (Fdec != '.' && text().contains('.')) return std::nullopt;
+    bool valid = false;
+    const double number = text().replace(Fdec, '.').toDouble(&valid);
+    return valid && std::isfinite(number) ? std::optional(number) : std::nullopt;
+}
+
+double TFloatEdit::GetValue() {
+    if (text().isEmpty() || text() == "-") setText("0");
+    return std::min(std::max(Parsed().value_or(Fmin), Fmin), Fmax);
+}
+
+void TFloatEdit::SetValue(double value) {
+    if (value > Fmax) value = Fmax;
+    if (!(value >= Fmin)) value = Fmin;
+    QString fixed = QString::number(value, 'f', Fdigits);
+    if (fixed.toDouble() == 0) fixed.remove('-');
+    setText(fixed.replace('.', Fdec));
+}
+
+void TFloatEdit::SetDigits(int digits) {
+    if (digits == Fdigits) return;
+    Fdigits = std::clamp(digits, 0, 18);
+    SetValue(GetValue());
+}
+
+void TFloatEdit::SetMin(double bound) {
+    if (bound == Fmin) return;
+    Fmin = Rounded(bound);
+    SetValue(GetValue());
+}
+
+void TFloatEdit::SetMax(double bound) {
+    if (bound == Fmax) return;
+    Fmax = Rounded(bound);
+    SetValue(GetValue());
+}
+
+// Another window or a menu in front is no leaving.
+static bool WithinTheWindow(const QFocusEvent& event) {
+    return event.reason() != Qt::ActiveWindowFocusReason && event.reason() != Qt::PopupFocusReason;
+}
+
+void TFloatEdit::focusInEvent(QFocusEvent* event) {
+    QLineEdit::focusInEvent(event);
+    if (WithinTheWindow(*event))
+        Guarded([this] { DoEnter(); });
+    else
+        Foldval = Parsed().value_or(Foldval);
+}
+
+void TFloatEdit::focusOutEvent(QFocusEvent* event) {
+    if (WithinTheWindow(*event)) Guarded([this] { DoExit(); });
+    QLineEdit::focusOutEvent(event);
+}
+
+void TFloatEdit::DoEnter() {
+    Foldval = GetValue();
+    selectAll();
+    QTimer::singleShot(0, this, [this, entered = text()] { // the click that brought the focus would end the selection
+        if (hasFocus() && text() == entered && !isModified()) selectAll();
+    });
+    OnEnter.Fire();
+}
+
+void TFloatEdit::DoExit() {
+    OnExit.Fire();
+    const auto typed = Parsed();
+    if (!typed) return Refuse(Foldval);
+    const double rounded = Rounded(*typed);
+    rounded<Fmin || rounded> Fmax ? Refuse(rounded) : SetValue(rounded);
+}
+
+void TFloatEdit::Refuse(double instead) {
+    SetValue(instead);
+    QTimer::singleShot(0, this, [this] { // a change of focus can't be refused, only taken back
+        if (isVisible()) setFocus();
+    });
+}
+
+void TFloatEdit::keyPressEvent(QKeyEvent* event) {
+    const QString typed = event->text();
+    if (typed.isEmpty() || event->key() == Qt::Key_Delete || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+        return QLineEdit::keyPressEvent(event);
+    Guarded([&] {
+        if (event->key() == Qt::Key_Escape) {
+            SetValue(Foldval);
+            selectAll();
+        }
+        OnKeyPress.Fire(typed.front().toLatin1());
+        if (typed.front().unicode() < 32 || KeyPress(typed.front())) QLineEdit::keyPressEvent(event);
+    });
+}
+
+bool TFloatEdit::KeyPress(QChar key) {
+    if (isReadOnly() || ((key < '0' || key > '9') && key != Fdec && key != '-')) return false;
+    const int start = hasSelectedText() ? selectionStart() : cursorPosition();
+    const QString kept = text().remove(start, selectionLength());
+    if (key == Fdec && (kept.contains(Fdec) || Fdigits == 0)) return false;
+    if (key == '-' && (kept.contains('-') || Fmin > 0 || start > 0)) return false;
+
+    const QString next = QString(kept).insert(start, key);
+    if (next.contains(Fdec) && next.size() - next.indexOf(Fdec) - 1 > Fdigits) return false;
+    if (next != "-" && next != Fdec) return true;
+    selectAll();
+    insert(next == "-" ? QString("-0") : QString("0") + Fdec + "0");
+    setSelection(static_cast<int>(text().size()) - 1, 1);
+    return false;
+}

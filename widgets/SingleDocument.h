@@ -1,0 +1,60 @@
+#pragma once
+#include "Event.h"
+#include "Prompts.h"
+#include "RecentFileList.h"
+#include <QStringList>
+
+// The one document of a program. New, Open and Save answer false when the user cancelled or when they failed and have
+// said why; an exception of theirs is shown for them. In both cases the document must be as it was before.
+class IDocument {
+public:
+    virtual ~IDocument() = default;
+    virtual bool NewDocument() = 0;
+    virtual bool OpenDocument(const std::filesystem::path& file) = 0;
+    virtual bool SaveDocument(const std::filesystem::path& file) = 0; // clears the changed mark
+    virtual bool IsChanged() const = 0;
+    // The file that Save writes to after this one was opened. Empty for what was only imported: Save then asks for a name.
+    virtual std::filesystem::path FileToSaveAfter(const std::filesystem::path& opened) const { return opened; }
+};
+
+// The program's own words. Texts are UTF-8.
+struct DocumentTexts {
+    std::string untitled = "Untitled";
+    std::string saveQuestion = "Save changes to %1?"; // %1: the title. Answered by Yes, No or Cancel
+    std::string missingFile = "%1 was not found.";    // %1: the path
+    FilePrompt open, save;                            // their folder serves while the document has no file
+};
+
+// The file commands of a program with one document. Whatever replaces the document first offers to save it, and a
+// cancelled or failed save keeps it. The name changes only after the command has succeeded. All answer whether they did.
+class SingleDocument {
+public:
+    SingleDocument(IDocument& document, DocumentTexts texts, RecentFileList recent);
+
+    bool New();
+    bool Open(); // asks for the file
+    bool Open(const std::filesystem::path& file);
+    bool Save();
+    bool SaveAs();
+    bool SaveModified(); // before closing: true when nothing would be lost that the user wants
+
+    const std::filesystem::path& Path() const { return path; } // empty: never saved
+    void SetPath(std::filesystem::path file);
+    std::string Title() const; // the file's name without its folder
+    RecentFileList& Recent() { return recent; }
+    DocumentTexts& Texts() { return texts; }
+    Event<> Renamed; // after every command that succeeded
+
+private:
+    bool Read(const std::filesystem::path& file);
+    bool Write(const std::filesystem::path& file);
+    FilePrompt InDocumentsFolder(FilePrompt prompt) const;
+
+    IDocument& document;
+    DocumentTexts texts;
+    RecentFileList recent;
+    std::filesystem::path path;
+};
+
+// Of a program's arguments, its own name first: the first that is no switch, or nothing.
+std::filesystem::path FirstFileArgument(const QStringList& arguments);
