@@ -105,6 +105,8 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
 
 QWidget* WindowPrompts::Owner() const {
     if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
+    // A program may have a second main window.
+    if (QWidget* active = QApplication::activeWindow(); active && active->windowType() == Qt::Window) return active;
     return main && main->isVisible() ? main.data() : nullptr;
 }
 

@@ -1,50 +1,13 @@
 #include "DrawnNetwork.h"
+#include "MapPainting.h"
 #include "PonMapFrm.h"
 #include "TileCredit.h"
 #include "Wrapping.h"
-#include <atomic>
 #include <cstring>
-#include <mutex>
-#include <QThreadPool>
 
 namespace {
 
 constexpr Colour kBlue = 0xFF0000;
-
-// The drawn network counts in tenths of the network's unit.
-int Tenfold(double value) {
-    return static_cast<int>(std::clamp(std::floor(value * 10 + 0.5), -1.05e9, 1.05e9));
-}
-
-// Runs the numbered pieces of a job on this thread and on those of the program's pool that are free.
-void InParallel(int pieces, std::function<void(int)> piece) {
-    struct Job {
-        const std::function<void(int)> piece;
-        const int pieces;
-        std::atomic<int> next{0}, finished{0};
-        std::mutex guard;
-        std::exception_ptr error{};
-
-        void Work() {
-            for (int i; (i = next++) < pieces;) {
-                try {
-                    piece(i);
-                } catch (...) {
-                    const std::lock_guard lock(guard);
-                    error = std::current_exception();
-                }
-                ++finished;
-                finished.notify_all();
-            }
-        }
-    };
-    const auto job = std::make_shared<Job>(std::move(piece), pieces); // a thread that comes late finds nothing left
-    for (int i = 1; i < pieces; ++i)
-        if (!QThreadPool::globalInstance()->tryStart([job] { job->Work(); })) break;
-    job->Work();
-    for (int done; (done = job->finished) < pieces;) job->finished.wait(done);
-    if (job->error) std::rethrow_exception(job->error);
-}
 
 // What was at `by` comes to the upper left corner.
 void ShiftPixels(QImage& picture, QPoint by) {
@@ -57,12 +20,6 @@ void ShiftPixels(QImage& picture, QPoint by) {
         const std::ptrdiff_t target = by.x() < 0 ? across : 0, source = by.x() < 0 ? 0 : across;
         std::memmove(bits + to * line + target, bits + from * line + source, static_cast<std::size_t>(line - across));
     }
-}
-
-void PaintWhatFits(const SIM_Scene& scene, const WorldInfo& world) {
-    try {
-        scene.PaintScene(world, *world.mWorldOutputHandle, RasterOp::Copy, NoColour);
-    } catch (const ArithmeticError&) {} // an item reaches beyond all pixels; the others were painted
 }
 
 } // namespace
@@ -233,8 +190,6 @@ void TMapWnd::PaintBand(const QRect& band, uchar* pixels) const {
     for (const SIM_Scene* scene : Scenes()) PaintWhatFits(*scene, world);
 }
 
-// Painting measures the items of a scene that it meets for the first time; from then on several threads may paint it.
 void TMapWnd::MeasureScenes(PaintDevice& device) const {
-    const int far = Tenfold(kWorldLimit);
-    for (const SIM_Scene* scene : Scenes()) PaintWhatFits(*scene, {far, far, far, far, 1, 1, &device, 0});
+    for (const SIM_Scene* scene : Scenes()) MeasureScene(*scene, device);
 }

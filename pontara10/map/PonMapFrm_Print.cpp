@@ -9,23 +9,6 @@
 #include "WindowPrintout.h"
 #include <QScopeGuard>
 
-namespace {
-
-// Surfaces come in pieces. Whoever shows or prints the page later softens their edges, and what lies below would shine
-// through between two of them: a thin outline closes the gap.
-class PaperDevice : public QPainterDevice {
-public:
-    using QPainterDevice::QPainterDevice;
-    void Polygon(std::span<const DevicePoint> points) override {
-        const PaintPen pen = Pen();
-        if (pen.style == PenStyle::Clear && Brush() != NoColour) SetPen({Brush()});
-        QPainterDevice::Polygon(points);
-        SetPen(pen);
-    }
-};
-
-} // namespace
-
 // ---- what is printed, and how ----
 
 void TMapWnd::PrintMapWindow() {
@@ -94,36 +77,8 @@ void TMapWnd::PrintPage(QPainter& canvas, TPrinterObject& printer) {
 
 // ---- the picture ----
 
-// The middle of the screen's view stays in the middle.
 WorldInfo TMapWnd::SetPrintMapping(const QPaintDevice& device, const TPrinterObject& printer) const {
-    const TSNetwork& net = Net();
-    const int s = net.mFeetPer4Points, width = MapPanel1->width(), height = MapPanel1->height();
-    const DevicePoint& printed = printer.mImagePrintPixelSize;
-    WorldInfo world;
-    switch (printer.mPrintInfo.mMapScale) {
-    case msFixed:
-        world.mWorldToOutputDiv = s * 100;
-        world.mWorldToOutputMul = printer.mPrinterPixelsPerLogInch.y * 4;
-        break;
-    case msFitHorz:
-        world.mWorldToOutputDiv = MulChk(s, width);
-        world.mWorldToOutputMul = printed.x * 4;
-        break;
-    case msFitVert:
-        world.mWorldToOutputDiv = MulChk(s, height);
-        world.mWorldToOutputMul = printed.y * 4;
-        break;
-    }
-    const int x = AddChk(net.mNetworkScreenPoint.x, MulDiv(width, s, 8));
-    const int y = SubChk(net.mNetworkScreenPoint.y, MulDiv(height, s, 8));
-    const int halfWidth = MulDiv(printed.x, world.mWorldToOutputDiv, 2 * world.mWorldToOutputMul);
-    const int halfHeight = MulDiv(printed.y, world.mWorldToOutputDiv, 2 * world.mWorldToOutputMul);
-    world.mWorldLeft = SubChk(x, halfWidth);
-    world.mWorldRight = AddChk(x, halfWidth);
-    world.mWorldTop = AddChk(y, halfHeight);
-    world.mWorldBottom = SubChk(y, halfHeight);
-    world.mWorldMinWidth = device.logicalDpiX() < 200 || device.logicalDpiY() < 200 ? 0 : 2;
-    return world;
+    return MapOnPaper({Net().mNetworkScreenPoint, Net().mFeetPer4Points, MapPanel1->size()}, device, printer);
 }
 
 void TMapWnd::PaintMapForPrint(QPainter& painter, PaintDevice& canvas, const WorldInfo& world, const TPrinterObject& printer) {

@@ -1,14 +1,11 @@
 #pragma once
 #include "PonMapSettings.h"
 #include "SuiteDialog.h"
-#include <array>
 
-class QCheckBox;
+class MapItemRows;
 class QComboBox;
-class QLabel;
 class SIM_NetworkTerrain;
 class TRangeEdit;
-class ColourSwatch;
 
 // How the map is drawn: what is visible, its colours on the screen and on paper, its sizes.
 class TMapSettings : public SuiteDialog {
@@ -20,17 +17,8 @@ public:
     void Apply(); // one step that can be undone
 
 private:
-    struct Row {
-        QCheckBox* visible = nullptr;            // none for the arrow diagrams
-        std::array<ColourSwatch*, 2> swatches{}; // screen, printer
-        TRangeEdit* size = nullptr;
-    };
-    void BuildRows(class QGridLayout& grid);
-
     SIM_NetworkTerrain& terrain;
-    std::array<Row, miCount> rows;
-    QCheckBox* ShowBitmapCheckBox;
+    MapItemRows* items;
     QComboBox* mBingZoomComboBox;
     TRangeEdit *txtIntRadius, *txtUnsigIntRadius;
-    QLabel* SizeLbl;
 };

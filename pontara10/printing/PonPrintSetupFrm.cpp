@@ -184,6 +184,6 @@ void TPrintingSetup::ZoomScaleClick() {
 }
 
 void TPrintingSetup::ShowScale() {
-    scalePanel->setText(ShownText(FixedToStr(shownScale->unitsPerInch(), isMetric ? 1 : 0)) +
+    scalePanel->setText(ShownText(FixedToStr(shownScale->unitsPerInch(), (isMetric ? 1 : 0) + shownScale->moreDecimals)) +
                         (isMetric ? " m / in" : " ft / in"));
 }

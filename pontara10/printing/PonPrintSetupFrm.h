@@ -14,6 +14,7 @@ class TRangeEdit;
 struct ShownMapScale {
     std::function<int()> unitsPerInch; // feet, or tenths of a metre
     std::function<void()> change;      // asks the user for another one
+    int moreDecimals = 0;              // 1 where the map counts in tenths of those units
 };
 
 // What the user chooses for a time-space diagram alone; it belongs to the network.

@@ -63,6 +63,12 @@ void CheckTree::AddChoice(const QString& group, const QString& caption, int numb
     topLevelItem(topLevelItemCount() - 1)->addChild(choices.back());
 }
 
+void CheckTree::Offer(int number, bool offered) {
+    for (QTreeWidgetItem* choice : choices)
+        if (NumberOf(*choice) == number) choice->setHidden(!offered);
+    Check([](const QTreeWidgetItem& choice) { return IsChecked(choice) && !choice.isHidden(); });
+}
+
 std::vector<int> CheckTree::Chosen() const {
     std::vector<int> numbers;
     for (const QTreeWidgetItem* choice : choices)
@@ -175,7 +181,7 @@ void ReportHeaderPanel::Take(ReportLook& look) const {
 
 // ---- graphics ----
 
-ReportGraphicsPanel::ReportGraphicsPanel()
+ReportGraphicsPanel::ReportGraphicsPanel(Pictures inReports)
     : shadeRows(new QCheckBox("Shade Rows")), horizontalLines(new QCheckBox("Horizontal Lines")), pictures(new QComboBox) {
     pictures->addItems({"Color ", "B/W ", "None"}); // as eReportDisplay
     pictures->setToolTip("Lane arrows and split diagrams");
@@ -198,8 +204,9 @@ ReportGraphicsPanel::ReportGraphicsPanel()
     fontPanels[kBodyFont] = addRow("Font", "The font of the rows", [this] { FontButton(kBodyFont); });
     fontPanels[kTitleFont] = addRow("Title", "The font of the titles", [this] { FontButton(kTitleFont); });
     const int last = places->rowCount();
-    places->addWidget(new QLabel("Pictures:"), last, 0);
+    if (inReports == Pictures::Offered) places->addWidget(new QLabel("Pictures:"), last, 0);
     places->addWidget(pictures, last, 1);
+    pictures->setVisible(inReports == Pictures::Offered);
     places->setColumnMinimumWidth(1, 200);
     places->setColumnStretch(2, 1);
     places->setRowStretch(last + 1, 1);

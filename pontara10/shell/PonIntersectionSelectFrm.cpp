@@ -1,5 +1,6 @@
 #include "PonIntersectionSelectFrm.h"
 #include "Folders.h"
+#include "NodeList.h"
 #include "PonMainWindow.h"
 #include "StoredText.h"
 #include <QComboBox>
@@ -14,18 +15,7 @@
 
 namespace {
 
-struct ListKind {
-    const char* caption;
-    SIM_StatTypeEnumSet nodes; // empty for the arterials
-    bool byNumber;
-};
-const ListKind kKinds[] = {
-    {"Intersections, by name", {UNSIG_STAT_TYPE, SIG_STAT_TYPE, MULTI_STAT_TYPE}, false},
-    {"Intersections, by number", {UNSIG_STAT_TYPE, SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, true},
-    {"All Nodes, by number", {EXT_STAT_TYPE, BEND_STAT_TYPE, UNSIG_STAT_TYPE, SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, true},
-    {"Arterials", {}, false},
-};
-constexpr int kArterials = 3;
+constexpr int kArterials = static_cast<int>(kNodeListKinds.size()); // the kind of list after those of nodes
 constexpr const char* kAnyZone = "%any%";
 
 } // namespace
@@ -36,7 +26,8 @@ TIntSel::TIntSel(QWidget* owner, const TCNetwork& net)
       network(net), searchLabel(new QLabel("Search")) {
     setWindowTitle("Select Intersection");
     resize(430, 480);
-    for (const ListKind& kind : kKinds) kindBox->addItem(kind.caption);
+    for (const NodeListKind& kind : kNodeListKinds) kindBox->addItem(kind.caption);
+    kindBox->addItem("Arterials");
     searchLabel->setBuddy(search);
 
     auto* scope = new QGroupBox("Scope");
@@ -67,7 +58,9 @@ TIntSel::TIntSel(QWidget* owner, const TCNetwork& net)
         if (!bSetup) zoneButton->setChecked(true);
         changed();
     });
-    connect(search, &QLineEdit::textEdited, this, &TIntSel::SelectBeginning);
+    connect(search, &QLineEdit::textEdited, this, [this](const QString& text) {
+        if (!text.isEmpty()) SelectBeginning(*list, text);
+    });
     connect(list, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
 }
 
@@ -98,44 +91,26 @@ void TIntSel::ReadSelection() {
     zneCur = zoneButton->isChecked() ? StoredText(zoneBox->currentText()) : kAnyZone;
     const QListWidgetItem* item = list->currentItem();
     if (intlistCur)
-        iCur = item ? item->data(Qt::UserRole).toInt() : 0;
+        iCur = ChosenNode(*list);
     else
         nmeCUr = item ? StoredText(item->text()) : std::string();
 }
 
 void TIntSel::FillList() {
-    const ListKind& kind = kKinds[kindBox->currentIndex()];
-    intlistCur = !kind.nodes.Empty();
-    search->setVisible(kind.byNumber);
-    searchLabel->setVisible(kind.byNumber);
+    const auto kind = static_cast<std::size_t>(kindBox->currentIndex());
+    intlistCur = kind != kArterials;
+    const bool byNumber = intlistCur && kNodeListKinds[kind].byNumber;
+    search->setVisible(byNumber);
+    searchLabel->setVisible(byNumber);
+    if (intlistCur) return FillNodeList(*list, network, kNodeListKinds[kind], zneCur, iCur);
+
     list->clear();
-
-    if (!intlistCur) {
-        std::vector<std::string> arterials = network.ListArterials();
-        std::sort(arterials.begin(), arterials.end());
-        for (const std::string& arterial : arterials) {
-            list->addItem(ShownText(arterial));
-            if (SameText(arterial, nmeCUr)) list->setCurrentRow(list->count() - 1);
-        }
-        return;
+    std::vector<std::string> arterials = network.ListArterials();
+    std::sort(arterials.begin(), arterials.end());
+    for (const std::string& arterial : arterials) {
+        list->addItem(ShownText(arterial));
+        if (SameText(arterial, nmeCUr)) list->setCurrentRow(list->count() - 1);
     }
-    std::vector<NodeNameItem> items = network.NodeNamesList(false, kind.nodes, zneCur);
-    if (!kind.byNumber)
-        std::stable_sort(items.begin(), items.end(),
-                         [](const NodeNameItem& a, const NodeNameItem& b) { return LowerCase(a.text) < LowerCase(b.text); });
-    list->addItem("(none)");
-    list->item(0)->setData(Qt::UserRole, 0);
-    list->setCurrentRow(0);
-    for (const NodeNameItem& node : items) {
-        auto* item = new QListWidgetItem(ShownText(node.text), list);
-        item->setData(Qt::UserRole, node.nodeId);
-        if (node.nodeId == iCur) list->setCurrentItem(item);
-    }
-}
-
-void TIntSel::SelectBeginning(const QString& text) {
-    const auto found = list->findItems(text, Qt::MatchStartsWith | Qt::MatchCaseSensitive);
-    if (!text.isEmpty() && !found.isEmpty()) list->setCurrentItem(found.front());
 }
 
 void TIntSel::Apply(IMainWindow& main) {

@@ -30,7 +30,6 @@ public:
 private:
     void ReadSelection();
     void FillList();
-    void SelectBeginning(const QString& text);
 
     const TCNetwork& network;
     QLabel* searchLabel;

@@ -168,11 +168,7 @@ void TfrmPontaraMain::AfterException() {
 
 std::string CaptionFor(const std::string& file, bool heldForWriting) {
     if (file.empty()) return "Pontara 10";
-    constexpr int kHead = 9;
-    const int limit = heldForWriting ? 100 : 50;
-    QString shown = QString::fromStdString(file);
-    if (shown.size() > limit) shown = shown.left(kHead) + "..." + shown.right(limit - kHead);
-    return "Pontara 10 - " + shown.toStdString() + (heldForWriting ? "" : " (read-only)");
+    return "Pontara 10 - " + ShortenedPath(file, heldForWriting ? 100 : 50) + (heldForWriting ? "" : " (read-only)");
 }
 
 std::string TfrmPontaraMain::NetworkFile() const {
@@ -226,14 +222,8 @@ void TfrmPontaraMain::closeEvent(QCloseEvent* event) {
 void TfrmPontaraMain::LogUse() const {
     std::string samples;
     for (const std::string& sample : slProcessTimeList) samples += (samples.empty() ? "\"" : ",\"") + sample + '"';
-    LogUsageMetric(0, "None", "ConcurrentUsers", samples);
-
-    const auto open = std::chrono::steady_clock::now() - dtDateTimeOpened;
-    char duration[32];
-    const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(open).count();
-    std::snprintf(duration, sizeof duration, "%2.2d:%2.2d:%2.2d", static_cast<int>(seconds / 3600),
-                  static_cast<int>(seconds / 60 % 60), static_cast<int>(seconds % 60));
-    LogUsageMetric(0, "None", "PontaraOpenFor", duration);
+    LogUsageMetric(0, "ConcurrentUsers", samples, "None");
+    LogTimeOpen("PontaraOpenFor", dtDateTimeOpened);
 }
 
 bool TfrmPontaraMain::eventFilter(QObject* watched, QEvent* event) {

@@ -180,7 +180,6 @@ private:
     void ConnectFileCommands();
     void ConnectNetworkCommands();
     void ConvertUnits();
-    static void ShowWebPage(const std::string& what, const std::string& address);
     void ShowUserGuide();
     void OnMap(const char* name, void (IMapWindow::*command)());
 

@@ -1,7 +1,8 @@
 #include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
-#include "Folders.h"
+#include "CompanionCommands.h"
+#include "HelpPages.h"
 #include "HCMWarnings.h"
 #include "OptimisationCommands.h"
 #include "OrientationTemplate.h"
@@ -15,8 +16,6 @@
 #include "PonNodeSUnit.h"
 #include "PonScenarioFrm.h"
 #include "PonTimeSpaceDiagramFrm.h"
-#include "Processes.h"
-#include "ProgramInfo.h"
 #include "Prompts.h"
 #include "ReportCommands.h"
 #include "SheetCommands.h"
@@ -43,6 +42,7 @@ void TfrmPontaraMain::ConnectCommands() {
     ConnectDisplay();
     ConnectFileCommands();
     ConnectNetworkCommands();
+    ConnectCompanionCommands(*this);
     ConnectOptimisationCommands(*this);
     ConnectReportCommands(*this);
     ConnectSheetCommands(*this);
@@ -60,9 +60,9 @@ void TfrmPontaraMain::ConnectCommands() {
         ShowHCMSheet(HCMRequest::HCM6th);
     });
 
-    On("dxbHelp", [this] { ShowWebPage("help page", Settings().ReadString("Help", "Address")); });
+    On("dxbHelp", OpenHelpPage);
     On("dxbHelpUserGuide", [this] { ShowUserGuide(); });
-    On("dxbJITVideos", [this] { ShowWebPage("training videos", Settings().ReadString("Videos", "Address")); });
+    On("dxbJITVideos", OpenTrainingVideos);
 }
 
 void TfrmPontaraMain::ConnectMapCommands() {
@@ -167,14 +167,7 @@ void TfrmPontaraMain::SavetoHCS1Click() {
     THCS(network, errorList).DoHCS(FFrameNodeId, FSelectedNodeIdList);
 }
 
-void TfrmPontaraMain::ShowWebPage(const std::string& what, const std::string& address) {
-    if (!OpenWithSystem(address)) Prompts().Message({"The address of the " + what + " has not been set on this computer."});
-}
-
-// The guide on the web, where the office has told the program its address; else the one that lies beside the program.
 void TfrmPontaraMain::ShowUserGuide() {
     DoFrameSaveData();
-    const std::string address = GetUserGuideUrl();
-    if (!address.empty() && OpenWithSystem(address)) return;
-    if (!OpenWithSystem((ProgramFolder() / "Pontara 10 User Guide.pdf").string())) ShowWebPage("user guide", address);
+    OpenUserGuide();
 }

@@ -1,5 +1,6 @@
 #include "StartUp.h"
 #include "CodePageText.h"
+#include "CommonMetricLogging.h"
 #include "Folders.h"
 #include "Processes.h"
 #include <algorithm>
@@ -29,6 +30,14 @@ void StartHelperProgram() {
     if (!FindProcessesByName("PontaraHelper").empty()) return;
     const std::filesystem::path helper = FindSuiteProgram("PontaraHelper");
     if (!helper.empty()) StartProgram(helper);
+}
+
+void LogTimeOpen(const std::string& metric, std::chrono::steady_clock::time_point since) {
+    const auto open = std::chrono::duration_cast<std::chrono::seconds>(std::chrono::steady_clock::now() - since);
+    const auto seconds = static_cast<int>(open.count());
+    char duration[32];
+    std::snprintf(duration, sizeof duration, "%2.2d:%2.2d:%2.2d", seconds / 3600, seconds / 60 % 60, seconds % 60);
+    LogUsageMetric(0, metric, duration, "None");
 }
 
 std::filesystem::path ProcessTIAFolder() {

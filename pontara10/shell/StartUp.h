@@ -1,4 +1,5 @@
 #pragma once
+#include <chrono>
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -18,6 +19,9 @@ bool LogCacheIsFull(const std::filesystem::path& folder);
 
 // The program that collects them runs beside the suite's programs.
 void StartHelperProgram();
+
+// A usage record of how long a main window has been open.
+void LogTimeOpen(const std::string& metric, std::chrono::steady_clock::time_point since);
 
 // Where the traffic-impact data of this run are worked on; nobody else's, and empty at the start.
 std::filesystem::path ProcessTIAFolder();

@@ -8,6 +8,7 @@
 #include "PonSplashFrm.h"
 #include "PonTimeSpaceDiagramFrm.h"
 #include "ProgramWindows.h"
+#include "SimMainFrm.h"
 #include "StartUp.h"
 #include "SuiteApplication.h"
 #include <QMessageBox>
@@ -25,18 +26,37 @@ bool EnginesArePresent() {
     }
 }
 
+const ProgramIdentity kSimulation{.name = "Quillon", .title = "Quillon 10", .icon = "simulation"};
+
+int RunSimulation(const std::string& file) {
+    const auto opened = std::chrono::steady_clock::now();
+    auto* splash = new TfrmSplash; // ends itself
+    splash->ShowProgressBar(false);
+    splash->SetImage(TfrmSplash::imgQuillon);
+    splash->show();
+    splash->repaint();
+
+    quillon::TQL7FrameWnd window;
+    ProgramWindows windows(&window);
+    windows.onQuit = windows.onExit = [&window] { window.close(); };
+    Guarded([&] { window.Start(file); });
+    splash->raise();
+    splash->DoRequestFree();
+    const int result = QApplication::exec();
+    LogTimeOpen("QuillonOpenFor", opened);
+    return result;
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
-    SuiteApplication application(argc, argv, ProgramIdentity{});
+    const bool simulation = ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc)).simulation;
+    SuiteApplication application(argc, argv, simulation ? kSimulation : ProgramIdentity{}); // takes its own words away
     StartValues start = ReadCommandLine(std::vector<std::string>(argv + 1, argv + argc));
     if (start.usageLogging && LogCacheIsFull(SuiteDataFolder() / "LogCache")) start.usageLogging = false;
     SetUsageLogging(start.usageLogging);
     if (start.usageLogging) Guarded(StartHelperProgram);
-    if (start.simulation) {
-        WindowPrompts().Message({"The traffic simulation is not part of this version.", mtInformation, mbOK, "Quillon 10"});
-        return 1;
-    }
+    if (simulation) return RunSimulation(start.fileName);
     if (!EnginesArePresent()) return 1;
 
     auto* splash = new TfrmSplash; // ends itself

@@ -16,6 +16,7 @@ void SimLogWindows::Log(const std::string& kind, const std::string& message) {
         QObject::connect(mActivityLog, &TErrLogWnd::SaveAsRequested, mActivityLog, run(OnSaveAs), Qt::QueuedConnection);
         QObject::connect(mActivityLog, &TErrLogWnd::QuitRequested, mActivityLog, run(OnQuit), Qt::QueuedConnection);
     }
+    mActivityLog->show();
     mActivityLog->AddErr(kind, message);
 }
 

@@ -1,0 +1,89 @@
+#include "CompanionCommands.h"
+#include "ActivityLog.h"
+#include "CommonMetricLogging.h"
+#include "CompanionPrograms.h"
+#include "PonCombinedFileUnit.h"
+#include "PonMainFrm.h"
+#include "Processes.h"
+#include "ProgramMessages.h"
+#include "Prompts.h"
+#include "SimMainFrm.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// The simulation's window has no parent, so that either of the two can be in front. It ends with the editor all the same.
+class SimulationLauncher : public QObject {
+public:
+    explicit SimulationLauncher(TfrmPontaraMain& editor) : QObject(&editor), main(editor) {}
+    ~SimulationLauncher() override { delete window; }
+
+    void actionLoadQuillonExecute() {
+        if (!main.AskSaveChanges(false)) return;
+        if (window && window->isVisible()) {
+            window->ComeToFront();
+            window->TakeOverFile(main.NetworkFile());
+            return;
+        }
+        window = new quillon::TQL7FrameWnd;
+        window->setAttribute(Qt::WA_DeleteOnClose);
+        window->setAttribute(Qt::WA_QuitOnClose, false);
+        window->Start(main.NetworkFile());
+    }
+
+private:
+    TfrmPontaraMain& main;
+    QPointer<quillon::TQL7FrameWnd> window;
+};
+
+// ---- warrants ----
+
+constexpr const char* kOstrel = "Ostrel 10"; // begins the title of its window
+
+void HandToOstrel(const WindowAddress& window, const fs::path& volumes) {
+    RaiseWindow(window);
+    if (SendMessageTo(window, kImportNetworkMessage, volumes.string()).value_or(0) == 0)
+        AddToActivityLog(kOstrel, "Failure running Ostrel 10.");
+}
+
+const char* WhyItDidNotStart(const fs::path& program) {
+    std::error_code ignored;
+    if (!fs::exists(program.parent_path(), ignored)) return "Error: The specified path was not found.";
+    if (!fs::exists(program, ignored)) return "Error: The specified file was not found.";
+    if ((fs::status(program, ignored).permissions() & fs::perms::owner_exec) == fs::perms::none)
+        return "Error: The .EXE file is invalid (non-Win32 .EXE or error in .EXE image).";
+    return "Failure starting Ostrel 10.";
+}
+
+void StartOstrel(const fs::path& volumes) {
+    const fs::path program = CompanionProgram("Ostrel10");
+    const bool started = StartProgram(program) != 0;
+    AddToActivityLog(kOstrel, '"' + FromDisplay(program.string()) + '"');
+    if (!started) return AddToActivityLog(kOstrel, WhyItDidNotStart(program));
+    WhenWindowAppears(kOstrel, std::chrono::seconds(15), [volumes](const std::optional<WindowAddress>& window) {
+        if (window) HandToOstrel(*window, volumes);
+    });
+}
+
+void OstrelClick(TfrmPontaraMain& main) {
+    LogUsageMetric(0, "LaunchOstrel", "Click", "None");
+    TSNetwork& network = *main.FLoadedNetwork;
+    if (network.mNetworkIsChanged && DontAskMessageDlg("OK to Save File\nFile will be saved for use with Ostrel.", mtInformation,
+                                                       mbOK | mbCancel, "SaveQL") != mrOk)
+        return;
+    if (!main.AskSaveChanges(true) || network.NetworkFileName.empty()) return;
+    const fs::path volumes = fs::path(network.NetworkFileName).replace_extension(".csv");
+    if (!TCombinedFile(network).writeFile(volumes)) return;
+    if (const auto window = FindWindowByTitlePrefix(kOstrel))
+        HandToOstrel(*window, volumes);
+    else
+        StartOstrel(volumes);
+}
+
+} // namespace
+
+void ConnectCompanionCommands(TfrmPontaraMain& main) {
+    main.On("actionLoadQuillon", [launcher = new SimulationLauncher(main)] { launcher->actionLoadQuillonExecute(); });
+    main.On("dxbOstrel", [&main] { OstrelClick(main); });
+}

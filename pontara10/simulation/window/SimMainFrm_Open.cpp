@@ -1,0 +1,191 @@
+#include "CommonExceptionsUnit.h"
+#include "Folders.h"
+#include "InfoBoxList.h"
+#include "MapPainting.h"
+#include "Prompts.h"
+#include "RecentFiles.h"
+#include "SimErrchkUnit.h"
+#include "SimMainFrm.h"
+#include "SimSettings.h"
+#include "SimVehTypesUnit.h"
+#include <QScopeGuard>
+
+namespace quillon {
+
+namespace fs = std::filesystem;
+
+static std::string TitleFor(const std::string& file) {
+    return file.empty() ? kSimulationTitle : kSimulationTitle + (" - " + file);
+}
+
+// From the load until the simulation stands again, the drawn nodes refer to stored ones that are gone: nothing may paint them or
+// let them work, not even behind a question.
+void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
+    if (IsOpenElsewhere(file)) {
+        Prompts().Message({"File is already in use, please choose another file to open."});
+        return OpenBtnClick();
+    }
+    const Hold hold(*this);
+    scheduler.StopScheduler();
+    const bool quick = update == Update::QuickIfPossible && CanGoOnWith(file);
+    scheduler.mFileIsReady = false;
+    bDisablePaint = true;
+    ListBox1->setUpdatesEnabled(false);
+    const auto finish = qScopeGuard([this] {
+        if (!scheduler.mFileIsReady) Guarded([this] { DropNetwork(); });
+        ListBox1->setUpdatesEnabled(true);
+        UpdateCommands();
+        bDisablePaint = false;
+        Guarded([this] { RedrawBackground(); });
+    });
+    if (!quick) ListBox1->CloseAll();
+    map.Clear();
+    scheduler.clearSeedReason();
+
+    if (file.empty() || mQuillonFrameNet.LoadSNetworkFile(file) == 0) return;
+    scheduler.gVehicleTypes->SetupConsts();
+    UpdateFrameCaption();
+    {
+        TQuillonErrorCheck check(*this, "Quillon: Errors and Warnings", Sorting::Disabled,
+                                 "To sort and review errors, use 'Check For Errors' in 'Animate' menu");
+        if (!(quick ? UpdateSimulation(check) : BuildSimulation(check))) return;
+    }
+    map.RenewStreets();
+    FillRunCombo();
+    RestoreView();
+    scheduler.mFileIsReady = true;
+    if (!scheduler.mHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED)) return;
+    scheduler.PaintDynamic(100);
+    scheduler.SetInitialPlayTicks();
+}
+
+// Two windows would write one history.
+bool TQL7FrameWnd::IsOpenElsewhere(const fs::path& file) const {
+    return !file.empty() && file != mQuillonFrameNet.NetworkFileName && FindWindowByTitle(TitleFor(file.string()));
+}
+
+// Whether the file has changed, and only in what the running simulation can take over. Under another name it needs a history of
+// its own.
+bool TQL7FrameWnd::CanGoOnWith(const fs::path& file) {
+    if (!scheduler.mFileIsReady || file != mQuillonFrameNet.NetworkFileName) return false;
+    TSNetwork edited;
+    if (edited.LoadSNetworkFile(file) == 0 || !mQuillonFrameNet.AllowQuick(edited)) return false;
+    edited.inputs = mQuillonFrameNet.inputs;
+    edited.SetCheckSum();
+    const sHistState state = scheduler.mHistoryManager.mHistoryManagerState.Without(ivReportReady);
+    return edited.GetCheckSum() != mQuillonFrameNet.GetCheckSum() || state != sHistState(HIST_STATE_SEEDED);
+}
+
+static bool Passes(TQuillonErrorCheck& check, const TSNetwork& net) {
+    if (check.CheckQuillonForErrors(net)) return true;
+    check.EnableSorting();
+    return false;
+}
+
+bool TQL7FrameWnd::UpdateSimulation(TQuillonErrorCheck& check) {
+    if (!Passes(check, mQuillonFrameNet)) return false;
+    scheduler.UpdateNetwork();
+    return true;
+}
+
+bool TQL7FrameWnd::BuildSimulation(TQuillonErrorCheck& check) {
+    try {
+        scheduler.MakeNetwork();
+    } catch (const std::exception& error) {
+        Log("Warning", UnpackException(error.what()).Message);
+        return false;
+    }
+    if (!scheduler.DataAvailable() && !Passes(check, mQuillonFrameNet)) return false;
+    BeginWithHistory();
+    return true;
+}
+
+void TQL7FrameWnd::BeginWithHistory() {
+    if (!scheduler.mHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED)) {
+        scheduler.SeedReason(srSeedDirty);
+        return scheduler.SeedNetwork();
+    }
+    scheduler.SeekHistory(scheduler.GetStartHistTime());
+    if (scheduler.DataAvailable())
+        scheduler.StartPlayMode(scheduler.mTicksPerPlayDecaSecond);
+    else
+        scheduler.SeedReason(srNoStats);
+    DisplaySpeed();
+}
+
+void TQL7FrameWnd::DropNetwork() {
+    scheduler.mFileIsReady = false;
+    ListBox1->CloseAll();
+    CloseStatus();
+    map.Clear();
+    scheduler.SetForNoFile();
+    mQuillonFrameNet.clear();
+    mQuillonFrameNet.NetworkFileName.clear();
+    UpdateFrameCaption();
+    FillRunCombo();
+}
+
+// ---- the view ----
+
+std::optional<ISimHost::MapView> TQL7FrameWnd::ViewOf(const TCNetwork& network) const {
+    if (&network != &mQuillonFrameNet || !viewIsOfNetwork) return {};
+    const PointInfo& ptScreen10 = MapPanel1->GetPoint();
+    return MapView{{ptScreen10.x, ptScreen10.y}, FrameScaleFactor()};
+}
+
+// The window's own view holds as long as the editor's has not moved.
+void TQL7FrameWnd::RestoreView() {
+    constexpr int kLargestScale = 327670;
+    const TSNetwork& net = mQuillonFrameNet;
+    const IniFile settings = net.CreateNetIniFileObject();
+    const auto stored = [&](const char* key, int otherwise = 0) { return settings.ReadInteger(TSNetwork::kViewSection, key, otherwise); };
+    PointInfo corner{Tenfold(net.mNetworkScreenPoint.x), Tenfold(net.mNetworkScreenPoint.y)};
+    int scale = net.mFeetPer4Points * 10;
+    if (PointInfo2D{stored("X0"), stored("Y0")} == net.mNetworkScreenPoint && stored("SCALE0") == net.mFeetPer4Points) {
+        const int limit = Tenfold(kWorldLimit);
+        corner = {std::clamp(stored("X", corner.x), -limit, limit), std::clamp(stored("Y", corner.y), -limit, limit)};
+        scale = stored("SCALE", scale);
+    }
+    MapPanel1->SetPos(corner, std::clamp(scale, 1, kLargestScale));
+    MapPanel1->SetRange(NetworkRange());
+    viewIsOfNetwork = true;
+}
+
+// ---- title and recent files ----
+
+void TQL7FrameWnd::UpdateFrameCaption() {
+    const std::string file = mQuillonFrameNet.NetworkFileName.string();
+    viewIsOfNetwork = false;
+    setWindowTitle(QString::fromStdString(TitleFor(ShortenedPath(file, 100))));
+    if (address) address->SetTitle(TitleFor(file));
+    if (!file.empty()) AddRecentFile(file);
+}
+
+void TQL7FrameWnd::AddRecentFile(const std::string& file) {
+    PutOnTopOfRecentFiles(Settings(), file, kFilesSection);
+    FillRecentFiles();
+    FRecentDocumentsController.SetCurrentFileName(file);
+}
+
+void TQL7FrameWnd::FillRecentFiles() {
+    const std::vector<std::string> files = ReadRecentFiles(Settings(), kFilesSection);
+    for (auto file = files.rbegin(); file != files.rend(); ++file) FRecentDocumentsController.Add(*file);
+}
+
+void TQL7FrameWnd::OpenBtnClick() {
+    const fs::path file = mQuillonFrameNet.NetworkFileName;
+    BrowseFrom(file.empty() ? ProgramFolder() / "Sample Files" : file.parent_path(), file.filename());
+}
+
+void TQL7FrameWnd::BrowseFrom(const fs::path& folder, const fs::path& name) {
+    FilePrompt prompt{.caption = "Open",
+                      .folder = folder,
+                      .name = name,
+                      .filters = {{"Pontara Files", {"*.pon", "*.po7"}}},
+                      .defaultExtension = "pon"};
+    if (const std::vector<fs::path> chosen = Prompts().OpenFiles(prompt); !chosen.empty())
+        OpenNetworkFile(chosen.front(), Update::Rebuild);
+    ComeToFront();
+}
+
+} // namespace quillon

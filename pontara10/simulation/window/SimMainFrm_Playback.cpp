@@ -1,0 +1,180 @@
+#include "CommonExceptionsUnit.h"
+#include "PlaybackBar.h"
+#include "Prompts.h"
+#include "SimMainFrm.h"
+#include "SimRecordMultiFrm.h"
+#include "SimReportwnFrm.h"
+#include "SimSettings.h"
+#include "Folders.h"
+#include "SimstatusFrm.h"
+
+namespace quillon {
+
+void TQL7FrameWnd::ConnectPlaybackBar() {
+    const auto steering = [this]<typename... Values>(void (TQL7FrameWnd::*control)(Values...)) {
+        return [this, control](Values... values) { Steer([&] { (this->*control)(values...); }); };
+    };
+    PlaybackBar& bar = *dxPlaybackTab;
+    bar.onRewind = steering(&TQL7FrameWnd::RewindClick);
+    bar.onFrameBack = steering(&TQL7FrameWnd::FrameBackClick);
+    bar.onPlayPause = steering(&TQL7FrameWnd::dxbPlayPauseClick);
+    bar.onFrameForward = steering(&TQL7FrameWnd::FrameAdvClick);
+    bar.onFastForward = steering(&TQL7FrameWnd::FFClick);
+    bar.onSpeed = steering(&TQL7FrameWnd::SetPlaySpeed);
+    bar.onRun = steering(&TQL7FrameWnd::ChooseRun);
+    bar.onSeek = [this](int32_t offset) { Steer([&] { Seek(OFFSET_FROM_START_TIME, offset); }); };
+    statusWindow->onStop = [this] { Steer([this] { scheduler.StopScheduler(); }); };
+    statusWindow->onWhy = [this] { LogSeedReasons(scheduler); };
+}
+
+// ---- playing ----
+
+void TQL7FrameWnd::SetPlaySpeed(int index) {
+    if (!scheduler.IsSeedingOrRecording()) {
+        if (index == PlaybackBar::kStop)
+            scheduler.StopScheduler();
+        else if (index < PlaybackBar::kStop)
+            scheduler.StartReversePlayMode(PlaybackBar::MillisecondsATick(index));
+        else
+            scheduler.StartPlayMode(PlaybackBar::MillisecondsATick(index));
+    }
+    DisplaySpeed(); // that which holds, whatever was chosen
+}
+
+void TQL7FrameWnd::DisplaySpeed() {
+    dxPlaybackTab->ShowSpeed(scheduler.GetSpd());
+    UpdateCommands();
+}
+
+void TQL7FrameWnd::DisplayPlayTime(int32_t tCur) {
+    dispTime = tCur;
+    dxPlaybackTab->ShowTime({.start = scheduler.GetStartHistTime(), .now = tCur, .finish = scheduler.ScheduledFinishTime()});
+}
+
+void TQL7FrameWnd::dxbPlayPauseClick() {
+    dxPlaybackTab->IsPlaying() ? scheduler.StopScheduler() : SetPlaySpeed(PlaybackBar::kRealTime);
+}
+
+void TQL7FrameWnd::Seek(SIM_TimeOffsetEnum reference, int32_t offset) {
+    if (scheduler.IsSeedingOrRecording()) return;
+    mCurVideoFrameTick = lastVideoFrameTick = 0; // a video's clock counts from the last jump
+    scheduler.SeekSchedulerTime(reference, offset);
+}
+
+void TQL7FrameWnd::ContinuousPlay1Click() {
+    mContinuousPlay = !mContinuousPlay;
+    Settings().WriteBool(kOptionsSection, "Continuous", mContinuousPlay);
+}
+
+// ---- recording ----
+
+void TQL7FrameWnd::RecordBtnClick() {
+    if (!scheduler.IsSeedingOrRecording()) scheduler.StartRecordMode();
+    DisplaySpeed();
+}
+
+void TQL7FrameWnd::SyncPlayClick() {
+    scheduler.StartPlayAndRecordMode(scheduler.mTicksPerPlayDecaSecond);
+}
+
+void TQL7FrameWnd::EraseBtnClick() {
+    scheduler.Erase();
+    FillRunCombo();
+}
+
+// The simulation goes on from the time that is shown.
+void TQL7FrameWnd::CutRecording() {
+    if (scheduler.IsSeedingOrRecording()) return;
+    scheduler.StopScheduler();
+    for (THistoryManager* history : std::initializer_list<THistoryManager*>{&scheduler.mHistoryManager, &scheduler.m3DHistoryManager}) {
+        history->SwitchHistToReadOnlyMode(false);
+        history->Truncate(scheduler.NetworkTime());
+    }
+    scheduler.mCurSimulationInterval = scheduler.nSeedIntvls();
+    scheduler.PaintDynamic(100);
+    FrameAdvClick();
+}
+
+void TQL7FrameWnd::ShowStatus(const std::string& caption, int32_t endTime) {
+    scheduler.ClearCountInfo();
+    statusWindow->Show(caption, endTime);
+    statusWindow->UpdateWnd(scheduler);
+}
+
+void TQL7FrameWnd::UpdateStatus() {
+    statusWindow->UpdateWnd(scheduler);
+}
+
+void TQL7FrameWnd::CloseStatus() {
+    statusWindow->hide();
+}
+
+// ---- runs ----
+
+void TQL7FrameWnd::RecordMultiClick() {
+    if (const auto runs = TRecordMult(this).Show()) scheduler.RecordMultiple(runs->number, runs->first);
+}
+
+bool TQL7FrameWnd::AskToDeleteRuns(const std::vector<std::filesystem::path>& names) {
+    return TMultiRunFileList(this, names).exec() == mrYes;
+}
+
+void TQL7FrameWnd::FillRunCombo() {
+    const TTrafHistoryManager& history = scheduler.mHistoryManager;
+    const std::vector<int> runs = history.ListRuns();
+    const auto open = std::ranges::find(runs, history.HistoryFileName(), [&](int run) {
+        return history.MakeHistoryFileName(mQuillonFrameNet.NetworkFileName, run);
+    });
+    dxPlaybackTab->ShowRuns(runs, open == runs.end() ? 0 : *open);
+}
+
+void TQL7FrameWnd::ChooseRun(int run) {
+    TTrafHistoryManager& history = scheduler.mHistoryManager;
+    scheduler.StopScheduler();
+    scheduler.CloseTrajectoryRecording();
+    try {
+        history.OpenHistoryFile(SIM_READ_FILE, history.MakeHistoryFileName(mQuillonFrameNet.NetworkFileName, run));
+    } catch (const EFileOpenError&) { // the user has been told, and wants that file left alone
+        history.OpenHistoryFile(SIM_READ_FILE);
+    }
+    FillRunCombo();
+    if (!history.mHistoryManagerState.Has(HIST_STATE_SEEDED)) return scheduler.SeedNetwork();
+    scheduler.SeekHistory(scheduler.GetStartHistTime()); // also where the other run stood at that time
+    SetPlaySpeed(PlaybackBar::kRealTime);
+}
+
+// ---- results ----
+
+TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
+    const bool reports = wanted == SHED_STATE_REPORT_WHEN_DONE;
+    if (!scheduler.IsSeedingOrRecording()) {
+        if (scheduler.DataAvailable()) return Results::Ready;
+        const char* question =
+            reports ? "To create reports, MOE data for all intervals must be recorded.  Click OK to record data now?"
+                    : "To show static graphics, MOE data for all intervals must be recorded.  Click OK to record data now?";
+        if (DontAskMessageDlg(question, mtInformation, mbOK | mbCancel, reports ? "RecordSeed" : "StaticRecord") != mrOk)
+            return Results::Declined;
+        RecordBtnClick();
+        if (!scheduler.IsSeedingOrRecording()) return Results::Declined;
+    }
+    scheduler.mSchedState += wanted;
+    SetStatus(reports ? "Reports available after recording" : "Static Graphics available after recording");
+    return Results::AfterRecording;
+}
+
+void TQL7FrameWnd::CreateReports() {
+    if (RecordBeforeResults(SHED_STATE_REPORT_WHEN_DONE) != Results::AfterRecording) RunReportSetup();
+}
+
+// Not from within the scheduler's work, which the dialog may start anew.
+void TQL7FrameWnd::ShowReportSetup() {
+    ClearStatus();
+    QTimer::singleShot(0, this, [this] { Steer([this] { RunReportSetup(); }); });
+}
+
+void TQL7FrameWnd::RunReportSetup() {
+    SetPlaySpeed(PlaybackBar::kStop);
+    if (TfrmSimReportSetup(this, scheduler).Show() == TfrmSimReportSetup::Wanted::RecordNow) RecordMultiClick();
+}
+
+} // namespace quillon

@@ -1,0 +1,189 @@
+// Delay, travel time and speed along a street, segment by segment.
+#include "SimNodestUnit.h"
+#include "NumberTexts.h"
+#include "PonArtListUnit.h"
+#include "PonGrapHelpUnit.h"
+#include "SimReportUnit.h"
+#include "SimSchedulerUnit.h"
+
+namespace quillon {
+
+namespace {
+
+// A row of the table: the link that leads to a node, or all of them.
+struct TArtLOSInfo {
+    struct Times { // seconds for each vehicle
+        double delay = 0, travelTime = 0;
+        double linkTime = 0; // without the wait to enter
+    };
+
+    explicit TArtLOSInfo(int runs) : times(static_cast<std::size_t>(runs) + 1) {}
+
+    // Of those who came by `fUp` and go on by `f`; where there were none, of all who go on by `f`.
+    void ArtLOSInfoSetData(const TLink& lnk, int f, int fUp, int iv) {
+        const TCNode& stored = lnk.node.Stored();
+        node = stored.mNodeId;
+        if (const int cross = lnk.app().CrossLink(); cross > 0) name = stored.GetApproachName(cross).substr(0, 20);
+        mArtLOSInfoLinkLength = lnk.app().InputApproachLinkDistance();
+        for (int run = 0; run < std::ssize(times); ++run)
+            for (const auto* statistics : {lnk.mChangeDirectionsStatInfo[fUp][f].get(), lnk.mDirectionsStatInfo[f].get()}) {
+                if (!statistics) continue;
+                const TIntvlStatInfo& r = (run == 0 ? *statistics : statistics->GetRun(run)).GetInterval(iv);
+                if (r.mServedVehsNumber <= 0) continue;
+                const double ticks = 10.0 * r.mServedVehsNumber;
+                times[static_cast<std::size_t>(run)] = {r.mIntvlMaxSpeedDelay / ticks, r.mIntvlTime / ticks,
+                                                        (r.mIntvlTime - r.mIntvlWaitToEnterDelay) / ticks};
+                break;
+            }
+    }
+
+    void Add(const TArtLOSInfo& ai) {
+        mArtLOSInfoLinkLength += ai.mArtLOSInfoLinkLength;
+        for (std::size_t run = 0; run < times.size(); ++run) {
+            times[run].delay += ai.times[run].delay;
+            times[run].travelTime += ai.times[run].travelTime;
+            times[run].linkTime += ai.times[run].linkTime;
+        }
+    }
+
+    std::string outputLine(bool bMetric) const {
+        const double length = mArtLOSInfoLinkLength / (DistanceUnit(bMetric) / 10);
+        std::string line = name + SIM_ReportRows::kColumnEnd;
+        const auto add = [&line](const std::string& cell) { line += SIM_ReportRows::kColumnEnd + cell; };
+        const auto seconds = [](const Times& of, double value) { return of.linkTime > 0 ? FloatToStrErr(1, value) : "-"; };
+        const auto speed = [length](const Times& of) { return of.linkTime > 0 ? FloatToStrErr(0, length * 3600 / of.linkTime) : "-"; };
+        add(node != 0 ? std::to_string(node) : "");
+        add(seconds(times[0], times[0].delay));
+        add(seconds(times[0], times[0].travelTime));
+        add(FloatToStrErr(1, length));
+        add(speed(times[0]));
+        for (const Times& run : std::span(times).subspan(1)) {
+            add(speed(run));
+            add(seconds(run, run.delay));
+        }
+        return line;
+    }
+
+    std::string name; // of the cross street
+    int32_t node = 0, mArtLOSInfoLinkLength = 0;
+    std::vector<Times> times; // the average, then each run
+};
+
+// A node of the arterial, in one direction of travel.
+struct Stop {
+    const TCNode* node;
+    int arrivesBy; // approach; 0 for none
+};
+using Direction = std::vector<Stop>;
+
+// That of the longest stretch
+int MainApproach(const Direction& direction) {
+    std::array<int, 10> distances{};
+    for (const auto& [node, d] : direction)
+        if (const TCApproach* approach = node->GetApproach(d)) distances.at(static_cast<std::size_t>(d)) += approach->InputApproachLinkDistance();
+    return static_cast<int>(std::max_element(distances.begin() + 1, distances.end()) - distances.begin());
+}
+
+bool CarriesTraffic(const Direction& direction) {
+    return std::ranges::any_of(direction, [](const Stop& stop) {
+        const TCApproach* approach = stop.node->GetApproach(stop.arrivesBy);
+        return approach && approach->ApproachExitVolume(true) > 0;
+    });
+}
+
+// Eastbound before westbound, northbound before southbound; none for a street that no intersection of the zone has.
+std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name, const std::string& zone) {
+    for (const auto& start : net.nodes) {
+        if (!start || !start->IsIntersection() || !net.IsIntInScope(start->mNodeId, zone, 0)) continue;
+        for (int d = 1; d <= 9; ++d) {
+            if (start->GetAdjacentNodeId(d) <= 0 || !StreetNameMatches(start->GetApproachName(d), name)) continue;
+            TArtList list(net);
+            list.BuildArterialList(start->mNodeId, d, name, zone);
+            Direction forward, backward;
+            for (int j = 0; j < list.Count(); ++j) {
+                forward.push_back({list.GetArterialNode(j), list.GetNodeArterialForwardAppId(j)});
+                backward.insert(backward.begin(), {list.GetArterialNode(j), list.GetNodeArterialBackwardAppId(j)});
+            }
+            return MainApproach(forward) > 4 ? std::vector{backward, forward} : std::vector{forward, backward};
+        }
+    }
+    return {};
+}
+
+// The movement that stays on the street, whatever its volume; through where there is none.
+int GetArterialDirection(const Stop& stop, const std::string& arterial) {
+    int matching = 0, other = 0;
+    for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
+        const TCLaneGroup* group = stop.node->GetApproach(stop.arrivesBy) ? stop.node->GetLG(stop.arrivesBy, movement) : nullptr;
+        if (!group) continue;
+        if (StreetNameMatches(stop.node->GetApproachName(group->mDestinationApproachId), arterial)) matching = movement;
+        if (movement != LN_RIGHT_TURN || other == 0) other = movement;
+    }
+    return matching != 0 ? matching : other != 0 ? other : LN_THRU;
+}
+
+int MovementOnwards(const TLink& link, const std::string& arterial) {
+    const TCNode& node = link.node.Stored();
+    if (node.IsBend()) return link.app().LinkVol() != 0 ? LN_THRU : LN_NONE;
+    return node.IsIntersection() ? node.GetArterialDirectionWithVolume(link.mLinkApproachId, arterial) : LN_NONE;
+}
+
+void BeginArterialTable(TReportWriter& writer, const std::string& title, int runs) {
+    std::string above = "\t\6\6Delay\6Travel\6Dist\6Arterial";
+    std::string below = std::string("Cross Street\t\6Node\6(s/veh)\6time (s)\6") + (writer.net.mIsMetric ? "(km)" : "(mi)") + "\6Speed";
+    for (int run = 1; run <= runs; ++run) {
+        above += "\6Run " + writer.RunLabel(run) + "\6Run " + writer.RunLabel(run);
+        below += "\6Speed\6Delay";
+    }
+    writer.pc->NewPageForLines(10);
+    writer.BeginTable(title);
+    writer.sa.NoColumnHeader();
+    writer.sa.columns.resize(2 * static_cast<std::size_t>(runs) + 5);
+    writer.sa.StartNewSection();
+    writer.sa.AddLine(above, lfNewSection1);
+    writer.sa.AddLine(below, lfNewSection2);
+}
+
+void DoArterial(TReportWriter& writer, const std::string& arterial, const Direction& direction, int interval) {
+    const int runs = writer.Wants(rptArterialRuns) ? writer.nRuns() : 0;
+    const std::string title = "Arterial Level of Service: " + std::string(kApproachNames[MainApproach(direction)]) + " " + arterial +
+                              (writer.ByInterval() ? ", " + writer.IntervalLabel(interval) : "");
+    const auto render = [&writer] {
+        writer.sa.SetSectionBottom();
+        writer.Render();
+    };
+    BeginArterialTable(writer, title, runs);
+    TArtLOSInfo total(runs);
+    total.name = "Total";
+    for (std::size_t j = 0; j < direction.size(); ++j) {
+        const TLink* link = writer.scheduler.Link(direction[j].node->mNodeId, direction[j].arrivesBy);
+        const int onwards = link ? MovementOnwards(*link, arterial) : LN_NONE;
+        if (onwards == LN_NONE) continue;
+        TArtLOSInfo row(runs);
+        row.ArtLOSInfoSetData(*link, onwards, j > 0 ? GetArterialDirection(direction[j - 1], arterial) : LN_THRU, interval);
+        total.Add(row);
+        writer.sa.AddLine(row.outputLine(writer.net.mIsMetric));
+        if (writer.sa.UsedRows() < SIM_ReportRows::kRows - 1) continue;
+        render();
+        BeginArterialTable(writer, title, runs);
+    }
+    writer.sa.AddLine(total.outputLine(writer.net.mIsMetric), lfLine);
+    render();
+}
+
+} // namespace
+
+void DoArterialReports(TReportWriter& writer) {
+    bool begun = false;
+    for (const std::string& arterial : writer.reportInfo.arts)
+        for (const Direction& direction : DirectionsOf(writer.net, arterial, writer.reportInfo.curZone)) {
+            if (!CarriesTraffic(direction)) continue;
+            if (!std::exchange(begun, true)) writer.BeginSection("Arterial Level of Service");
+            writer.pc->WideTabs();
+            for (int interval = 0; writer.ByInterval() && interval < writer.scheduler.mIntervalsNumber; ++interval)
+                DoArterial(writer, arterial, direction, interval); // those that only seed, too
+            DoArterial(writer, arterial, direction, TReportWriter::kWholeRun);
+        }
+}
+
+} // namespace quillon
