@@ -1,6 +1,6 @@
-#include "PonModelTypes.h"
 #include "MapPainting.h"
 #include "PonDXFUnit.h"
+#include "PonModelTypes.h"
 #include <atomic>
 #include <cmath>
 #include <mutex>

@@ -28,8 +28,8 @@ constexpr Range UnsignalisedRadiusRange(bool metric) {
 } // namespace
 
 TMapSettings::TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner)
-    : SuiteDialog(owner), terrain(terrain), items(new MapItemRows(miCount)),
-      mBingZoomComboBox(new QComboBox), txtIntRadius(new TRangeEdit), txtUnsigIntRadius(new TRangeEdit) {
+    : SuiteDialog(owner), terrain(terrain), items(new MapItemRows(miCount)), mBingZoomComboBox(new QComboBox),
+      txtIntRadius(new TRangeEdit), txtUnsigIntRadius(new TRangeEdit) {
     setWindowTitle("Map Settings");
     auto* page = new QVBoxLayout(this);
     page->addWidget(items);

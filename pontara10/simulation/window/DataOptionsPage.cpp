@@ -1,6 +1,6 @@
-#include "IniFile.h"
 #include "DataOptionsPage.h"
 #include "CommonExceptionsUnit.h"
+#include "IniFile.h"
 #include "PonNetworkUnit.h"
 #include "Prompts.h"
 #include "StoredText.h"
@@ -36,10 +36,11 @@ void Offer(QComboBox& box, const QStringList& choices) {
 } // namespace
 
 DataOptionsPage::DataOptionsPage(const TCNetwork& network, const SimDataSettings& settings)
-    : VolDataChk(new QCheckBox("&Read Volumes from KTDF Data File")), TimeDataChk(new QCheckBox("R&ead Timings from KTDF Data File")),
-      volDataFile(new QLabel), TimingFile(new QLabel), VolStyle(new QComboBox), VolDate(new QComboBox), TimePlanCombo(new QComboBox),
-      net(network), given(settings) {
-    VolStyle->addItems({"Single File comma delim (Volume.CSV)  ", "By Date, comma delim (Vyymmdd.CSV)", "By Int, TMC style (TMC###.VOL)"});
+    : VolDataChk(new QCheckBox("&Read Volumes from KTDF Data File")),
+      TimeDataChk(new QCheckBox("R&ead Timings from KTDF Data File")), volDataFile(new QLabel), TimingFile(new QLabel),
+      VolStyle(new QComboBox), VolDate(new QComboBox), TimePlanCombo(new QComboBox), net(network), given(settings) {
+    VolStyle->addItems(
+        {"Single File comma delim (Volume.CSV)  ", "By Date, comma delim (Vyymmdd.CSV)", "By Int, TMC style (TMC###.VOL)"});
     for (QComboBox* typed : {VolDate, TimePlanCombo}) {
         typed->setEditable(true);
         typed->setInsertPolicy(QComboBox::NoInsert);
@@ -53,8 +54,10 @@ DataOptionsPage::DataOptionsPage(const TCNetwork& network, const SimDataSettings
     TimePlanCombo->setEditText(ShownText(given.defPlanID));
 
     auto* rows = new QVBoxLayout(this);
-    AddGroup(VolDataChk, "&Volume Data File", volDataFile, &DataOptionsPage::wrVolClickClick, {{"File Style:", VolStyle}, {"Data Date:", VolDate}});
-    AddGroup(TimeDataChk, "&Timing Data File", TimingFile, &DataOptionsPage::SelTimeFileClick, {{"Default Timing Plan Name:", TimePlanCombo}});
+    AddGroup(VolDataChk, "&Volume Data File", volDataFile, &DataOptionsPage::wrVolClickClick,
+             {{"File Style:", VolStyle}, {"Data Date:", VolDate}});
+    AddGroup(TimeDataChk, "&Timing Data File", TimingFile, &DataOptionsPage::SelTimeFileClick,
+             {{"Default Timing Plan Name:", TimePlanCombo}});
     rows->addStretch();
     connect(VolStyle, &QComboBox::activated, this, &DataOptionsPage::VolStyleChange);
 }
@@ -130,7 +133,8 @@ void DataOptionsPage::SelTimeFileClick() {
 }
 
 void DataOptionsPage::VolStyleChange() {
-    ShowFile(*volDataFile, ReadVolumeDataPath(net.CreateNetIniFileObject(), "Intervals7_", VolumeStyleOf(VolStyle->currentIndex())));
+    ShowFile(*volDataFile,
+             ReadVolumeDataPath(net.CreateNetIniFileObject(), "Intervals7_", VolumeStyleOf(VolStyle->currentIndex())));
 }
 
 } // namespace quillon

@@ -8,7 +8,9 @@ ParameterGrid::ParameterGrid(const std::string& corner, int columnWidth) {
     SetDefaultColWidth(MulDiv(columnWidth, logicalDpiX(), 96));
     SetColWidths(0, MulDiv(180, logicalDpiX(), 96));
     SetCells(0, 0, corner);
-    OnPostChange = [this](int col, int row, int value, const std::string& text) { Guarded([&] { SheetPostChange(col, row, value, text); }); };
+    OnPostChange = [this](int col, int row, int value, const std::string& text) {
+        Guarded([&] { SheetPostChange(col, row, value, text); });
+    };
     OnRevert = [this](int col, int row, int, const std::string&) { Guarded([&] { SheetRevert(col, row); }); };
 }
 
@@ -35,7 +37,8 @@ void ParameterGrid::Fill() {
 }
 
 void ParameterGrid::SheetPostChange(int col, int row, int value, const std::string& text) {
-    if (const auto& write = shown.at(static_cast<std::size_t>(row - 1)).write; write && col <= things().count) write(col - 1, {value, text});
+    if (const auto& write = shown.at(static_cast<std::size_t>(row - 1)).write; write && col <= things().count)
+        write(col - 1, {value, text});
     onEdit();
     Fill();
 }

@@ -1,7 +1,7 @@
-#include "CodePageText.h"
 #include "ParameterRows.h"
 #include "ClockText.h"
 #include "ClockTimes.h"
+#include "CodePageText.h"
 #include "SimSchedule.h"
 #include "SimVehTypesUnit.h"
 
@@ -31,7 +31,8 @@ TRowInfo Text(const char* label, int longest, const char* tip) {
 }
 
 TRowInfo Choice(const char* label, const std::vector<std::string>& choices, const char* tip) {
-    return {.RowType = riCombo, .lMax = static_cast<int>(choices.size()), .ComboValues = choices, .RowTip = tip, .RowLabel = label};
+    return {
+        .RowType = riCombo, .lMax = static_cast<int>(choices.size()), .ComboValues = choices, .RowTip = tip, .RowLabel = label};
 }
 
 TRowInfo YesNo(const char* label, const char* tip) {
@@ -39,7 +40,8 @@ TRowInfo YesNo(const char* label, const char* tip) {
 }
 
 // A row that is a field of each record: a text, a whole number, or a real one that is entered in tenths.
-template <typename Records, typename Record, typename Value> ParameterRow Field(Records& records, Value Record::*field, TRowInfo info) {
+template <typename Records, typename Record, typename Value>
+ParameterRow Field(Records& records, Value Record::*field, TRowInfo info) {
     const auto read = [&records, field](int index) -> Cell {
         if constexpr (std::is_same_v<Value, std::string>)
             return {.text = records[index].*field};
@@ -93,7 +95,8 @@ ParameterRow RecordRow(SimSchedule& schedule) {
 }
 
 ParameterRow AdjustRow(SimSchedule& schedule, eVolAdjust adjust, const char* label, const char* tip) {
-    return {YesNo(label, tip), [&schedule, adjust](int k) { return Cell{schedule.mScheduledIntervals[k].mIntervalVolAdjusts.Has(adjust)}; },
+    return {YesNo(label, tip),
+            [&schedule, adjust](int k) { return Cell{schedule.mScheduledIntervals[k].mIntervalVolAdjusts.Has(adjust)}; },
             [&schedule, adjust](int k, const Cell& entered) {
                 sVolAdjusts& adjusts = schedule.mScheduledIntervals[k].mIntervalVolAdjusts;
                 entered.value ? adjusts += adjust : adjusts -= adjust;
@@ -101,8 +104,9 @@ ParameterRow AdjustRow(SimSchedule& schedule, eVolAdjust adjust, const char* lab
 }
 
 ParameterRow PercentileRow(SimSchedule& schedule) {
-    ParameterRow row = Field(schedule.mScheduledIntervals, &TInterval::mIntervalPercentile,
-                             Number("Percentile Adjust (%ile)", {0, 1, 99}, "Enter percentile to adjust traffic by, 50 = no adjustment."));
+    ParameterRow row =
+        Field(schedule.mScheduledIntervals, &TInterval::mIntervalPercentile,
+              Number("Percentile Adjust (%ile)", {0, 1, 99}, "Enter percentile to adjust traffic by, 50 = no adjustment."));
     row.read = [&schedule](int k) {
         const TInterval& interval = schedule.mScheduledIntervals[k];
         return interval.mIntervalVolAdjusts.Has(vaPercentile) ? Cell{interval.mIntervalPercentile} : Cell{.state = csDisabled};
@@ -122,7 +126,8 @@ template <typename Value> struct DataRow {
         for (const auto& choice : choices) texts.push_back(choice.first);
         texts.emplace_back("(other)");
         const auto read = [&schedule, *this](int k) {
-            const auto found = std::ranges::find(choices, schedule.mScheduledIntervals[k].*field, &std::pair<std::string, Value>::second);
+            const auto found =
+                std::ranges::find(choices, schedule.mScheduledIntervals[k].*field, &std::pair<std::string, Value>::second);
             return enabled ? Cell{static_cast<int>(found - choices.begin())} : Cell{.state = csDisabled};
         };
         const auto write = [&schedule, *this](int k, const Cell& entered) {
@@ -138,7 +143,8 @@ template <typename Value> struct DataRow {
 std::vector<ParameterRow> VehicleRows(TVehicleTypes& types, bool metric) {
     using Type = TVehTypeInfo;
     auto& all = types.vehTypes;
-    const TRowInfo acceleration{.RowType = riOutput, .RowTip = "Vehicle Acceleration Rates, edit file accels.csv (ft/^2)", .RowLabel = "Acceleration"};
+    const TRowInfo acceleration{
+        .RowType = riOutput, .RowTip = "Vehicle Acceleration Rates, edit file accels.csv (ft/^2)", .RowLabel = "Acceleration"};
     return {Field(all, &Type::name, Text("Vehicle Name", 8, "Name of Vehicle Type")),
             Field(all, &Type::occurance, Number("Vehicle Occurence (%)", {2, 0, 100}, "Percent of total vehicle fleet")),
             {acceleration, [](int) { return Cell{.text = "File", .state = csOutput}; }},
@@ -148,10 +154,12 @@ std::vector<ParameterRow> VehicleRows(TVehicleTypes& types, bool metric) {
             Field(all, &Type::width10,
                   metric ? Number("Vehicle Width (m)", {2, 100, 500}, "Width of Vehicle (m)")
                          : Number("Vehicle Width (ft)", {1, 3, 160}, "Width of Vehicle (ft)")),
-            Field(all, &Type::fleet, Choice("Vehicle Fleet", {"Car", "Trk", "Bus", "Pool"}, "Fleet classification for type of vehicle")),
+            Field(all, &Type::fleet,
+                  Choice("Vehicle Fleet", {"Car", "Trk", "Bus", "Pool"}, "Fleet classification for type of vehicle")),
             Field(all, &Type::occupancy10, Number("Occupancy (# people)", {1, 0, 500}, "Average Number of people per vehicle")),
             Field(all, &Type::shape, Text("Graphics Shape", 8, "Vehicle Graphics Shape Name, cars.dat file")),
-            Field(all, &Type::tableIndex, Number("Table Index (1 to 7)", {0, 1, 7}, "Index to acceleration, fuel, and emissions table"))};
+            Field(all, &Type::tableIndex,
+                  Number("Table Index (1 to 7)", {0, 1, 7}, "Index to acceleration, fuel, and emissions table"))};
 }
 
 std::vector<ParameterRow> DriverRows(TVehicleTypes& types, bool metric) {
@@ -161,7 +169,8 @@ std::vector<ParameterRow> DriverRows(TVehicleTypes& types, bool metric) {
     const std::string unit = metric ? "(m/s^2)" : "(ft/s^2)";
     const auto headway = [&](int32_t Type::*field, const char* mph, const char* kph) {
         const std::string speed = metric ? kph : mph;
-        return Field(all, field, Number("Headway @ " + speed + " (s)", {2, 10, 300}, "Headway between vehicles at " + speed + " (s)"));
+        return Field(all, field,
+                     Number("Headway @ " + speed + " (s)", {2, 10, 300}, "Headway between vehicles at " + speed + " (s)"));
     };
     // clang-format off
     return {
@@ -190,10 +199,16 @@ std::vector<ParameterRow> DriverRows(TVehicleTypes& types, bool metric) {
 }
 
 std::vector<ParameterRow> IntervalRows(SimSchedule& schedule, const DataChoices& data) {
-    DataRow<std::string> plans{"Timing Plan ID", "Enter timing Plan ID for reading timing data from data file.", data.timeDataOn,
-                               &TInterval::PlanID, {{"(default)", ""}}};
+    DataRow<std::string> plans{"Timing Plan ID",
+                               "Enter timing Plan ID for reading timing data from data file.",
+                               data.timeDataOn,
+                               &TInterval::PlanID,
+                               {{"(default)", ""}}};
     for (const std::string& plan : data.planList) plans.choices.emplace_back(plan, plan);
-    DataRow<int32_t> times{"Data Start Time (hhmm)", "Enter time for volume data in data file.", data.volDataOn, &TInterval::dataTime,
+    DataRow<int32_t> times{"Data Start Time (hhmm)",
+                           "Enter time for volume data in data file.",
+                           data.volDataOn,
+                           &TInterval::dataTime,
                            {{"(Same)", -1}}};
     for (const int32_t minutes : data.timeList) times.choices.emplace_back(MinutesToHHMMStr(minutes), minutes * kMinute);
 
@@ -212,7 +227,8 @@ std::vector<ParameterRow> IntervalRows(SimSchedule& schedule, const DataChoices&
 }
 
 void RefreshIntervalTimes(SimSchedule& schedule) {
-    for (int i = 1; i < schedule.mIntervalsNumber; ++i) schedule.mScheduledIntervals[i].mIntervalStartTime = schedule.IntervalEndTime(i - 1);
+    for (int i = 1; i < schedule.mIntervalsNumber; ++i)
+        schedule.mScheduledIntervals[i].mIntervalStartTime = schedule.IntervalEndTime(i - 1);
 }
 
 } // namespace quillon

@@ -15,8 +15,9 @@ namespace quillon {
 
 namespace {
 
-constexpr std::pair<const char*, int> kSpeeds[] = {{"-8x", 12}, {"-4x", 25},   {"-2x", 50}, {"-1x", 100}, {"-1/2x", 200}, {"Stop", 0},
-                                                   {"1/2x", 200}, {"1", 100}, {"2", 50},   {"4", 25},    {"8", 12}};
+constexpr std::pair<const char*, int> kSpeeds[] = {{"-8x", 12},    {"-4x", 25}, {"-2x", 50},   {"-1x", 100},
+                                                   {"-1/2x", 200}, {"Stop", 0}, {"1/2x", 200}, {"1", 100},
+                                                   {"2", 50},      {"4", 25},   {"8", 12}};
 
 // Steps between two marks of the track, for a run of so many ticks
 int TickSpacing(int32_t span) {
@@ -39,7 +40,8 @@ protected:
     void mousePressEvent(QMouseEvent* event) override {
         const int handle = style()->pixelMetric(QStyle::PM_SliderLength, nullptr, this);
         if (event->button() == Qt::LeftButton)
-            setValue(QStyle::sliderValueFromPosition(minimum(), maximum(), event->position().toPoint().x() - handle / 2, width() - handle));
+            setValue(QStyle::sliderValueFromPosition(minimum(), maximum(), event->position().toPoint().x() - handle / 2,
+                                                     width() - handle));
         QSlider::mousePressEvent(event);
     }
 };
@@ -80,8 +82,7 @@ PlaybackBar::PlaybackBar()
     auto* controls = new QHBoxLayout;
     controls->setSpacing(0);
     controls->addWidget(Button("skip-back", "Skip to the Beginning of Recording", onRewind));
-    controls->addWidget(Button("frame-back", "Frame Reverse", onFrameBack))
-;
+    controls->addWidget(Button("frame-back", "Frame Reverse", onFrameBack));
     controls->addWidget(dxbPlayPause = Button("resume", "Play / Pause", onPlayPause));
     controls->addWidget(Button("frame-forward", "Frame Advance", onFrameForward));
     controls->addWidget(Button("skip-forward", "Skip to the End of Recording", onFastForward));

@@ -18,7 +18,8 @@ constexpr const char* kSection = "VideoPath";
 } // namespace
 
 TSimRecorder::TSimRecorder(QWidget* owner)
-    : SuiteDialog(owner, "Video Recorder Parameters"), sbFPS(new LabelledSlider(20, 40)), cbVideo(new QComboBox), edtFile(new QLineEdit) {
+    : SuiteDialog(owner, "Video Recorder Parameters"), sbFPS(new LabelledSlider(20, 40)), cbVideo(new QComboBox),
+      edtFile(new QLineEdit) {
     auto* type = new QGroupBox("File Type");
     auto* rbAVI = new QRadioButton("AVI");
     rbAVI->setChecked(true);
@@ -47,7 +48,8 @@ TSimRecorder::TSimRecorder(QWidget* owner)
 void TSimRecorder::Show(const fs::path& network) {
     cbVideo->clear();
     cbVideo->addItems(TScreen2Video::GetVideoCompressors());
-    cbVideo->setCurrentIndex(cbVideo->findText(QString::fromStdString(Settings().ReadString(kSection, "Codec", "Microsoft Video 1"))));
+    cbVideo->setCurrentIndex(
+        cbVideo->findText(QString::fromStdString(Settings().ReadString(kSection, "Codec", "Microsoft Video 1"))));
     sbFPS->SetValue(Settings().ReadInteger(kSection, "FPS", 20));
     const fs::path folder = Settings().ReadString(kSection, "Path");
     const fs::path file = (folder.empty() ? network.parent_path() : folder) / network.filename().replace_extension(".avi");

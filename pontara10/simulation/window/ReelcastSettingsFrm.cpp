@@ -24,7 +24,8 @@ const VideoParametersBox::Texts kTexts{.presets = "Predefined Settings",
 
 TmVideoRecorderSettings::TmVideoRecorderSettings(QWidget* owner)
     : SuiteDialog(owner, "Video Recorder Settings"), mResolutionLabel(new QLabel),
-      parameters(new VideoParametersBox(kTexts, mResolutionLabel)), VideoSpeedComboBox(new QComboBox), mOutputFileEdit(new QLineEdit) {
+      parameters(new VideoParametersBox(kTexts, mResolutionLabel)), VideoSpeedComboBox(new QComboBox),
+      mOutputFileEdit(new QLineEdit) {
     VideoSpeedComboBox->addItems({"0.5", "1", "2", "4", "8"});
     VideoSpeedComboBox->setCurrentText("1");
     auto* speed = new QGroupBox("Video Play Speed");

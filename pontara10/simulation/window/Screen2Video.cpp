@@ -8,7 +8,8 @@ QSize EvenSize(const QImage& picture) {
 }
 
 void CopyToFrame(const QImage& picture, QSize size, uint8_t* frame) {
-    const QImage sized = EvenSize(picture) == size ? picture : picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QImage sized =
+        EvenSize(picture) == size ? picture : picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     const QImage mVideoBitmap = sized.convertToFormat(QImage::Format_BGR888);
     const auto row = static_cast<std::size_t>(size.width()) * 3;
     for (int y = size.height() - 1; y >= 0; --y, frame += row) std::memcpy(frame, mVideoBitmap.constScanLine(y), row);
@@ -21,7 +22,8 @@ TScreen2Video::TScreen2Video() {
 bool TScreen2Video::Start(const QImage& picture) {
     const QSize size = EvenSize(picture);
     video = VideoWriter::Open(
-        FileName, {.container = VideoFormat::Container::Avi, .width = size.width(), .height = size.height(), .framesPerSecond = FPS});
+        FileName,
+        {.container = VideoFormat::Container::Avi, .width = size.width(), .height = size.height(), .framesPerSecond = FPS});
     if (!video) return false;
     filmed = &picture;
     frames = 0;

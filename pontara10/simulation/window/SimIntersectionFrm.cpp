@@ -12,8 +12,8 @@
 namespace quillon {
 
 TfrmSimIntSel::TfrmSimIntSel(QWidget* owner, const TCNetwork& network)
-    : SuiteDialog(owner, "Zoom to Intersection"), RadioGroup1(new QButtonGroup(this)), edtSearch(new QLineEdit), List1(new QListWidget),
-      net(network), searchRow(new QWidget) {
+    : SuiteDialog(owner, "Zoom to Intersection"), RadioGroup1(new QButtonGroup(this)), edtSearch(new QLineEdit),
+      List1(new QListWidget), net(network), searchRow(new QWidget) {
     auto* select = new QGroupBox("Select");
     auto* kinds = new QVBoxLayout(select);
     for (const NodeListKind& kind : kNodeListKinds) {

@@ -1,5 +1,5 @@
-#include "Backstage.h"
 #include "SimMainFrm.h"
+#include "Backstage.h"
 #include "CommonExceptionsUnit.h"
 #include "Folders.h"
 #include "FormPosition.h"

@@ -43,7 +43,9 @@ const Group kGroups[] = {
       {"dxbZoomWin", Small},
       {"dxbZoomScale", Small},
       {"dxbIntSel"}}},
-    {"Home", "Record Simulation", {{"dxbRecord"}, {"dxbSimPlay"}, {"dxbRuns", Small}, {"dxbErase", Small}, {"dxbRecord3d", Small}}},
+    {"Home",
+     "Record Simulation",
+     {{"dxbRecord"}, {"dxbSimPlay"}, {"dxbRuns", Small}, {"dxbErase", Small}, {"dxbRecord3d", Small}}},
     {"Home", "Playback", {{nullptr}}},
     {"Transfer",
      "Record Video",
@@ -53,8 +55,9 @@ const Group kGroups[] = {
     {"Reports", "Reports", {{"dxbCreateReports"}, {"dxbPrintWindow"}}},
     {"Help", "Help", {{"dxbHelp"}, {"dxbUserGuide"}, {"dxbJITVideos"}}}};
 
-constexpr std::pair<const char*, bool> kQuickItems[] = {{"dxbOpen", true},     {"dxbRecord", false},      {"dxbStatics", false},
-                                                        {"dxbZoomAll", false}, {"dxbPrintWindow", false}, {"dxbCreateReports", false}};
+constexpr std::pair<const char*, bool> kQuickItems[] = {{"dxbOpen", true},         {"dxbRecord", false},
+                                                        {"dxbStatics", false},     {"dxbZoomAll", false},
+                                                        {"dxbPrintWindow", false}, {"dxbCreateReports", false}};
 
 // With Shift a digit's key gives another character, which one depends on the keyboard.
 uint16_t DigitKey(const QKeyEvent& event) {
@@ -75,7 +78,9 @@ struct TQL7FrameWnd::Command {
 std::span<const TQL7FrameWnd::Command> TQL7FrameWnd::Commands() {
     using Window = TQL7FrameWnd;
     const auto parameters = [](int page) { return [page](Window& window) { window.ShowParameters(page); }; };
-    const auto onPanel = [](void (TMapPanel6::*command)()) { return [command](Window& window) { (window.MapPanel1->*command)(); }; };
+    const auto onPanel = [](void (TMapPanel6::*command)()) {
+        return [command](Window& window) { (window.MapPanel1->*command)(); };
+    };
     const auto plain = [](void (*command)()) { return [command](Window&) { command(); }; };
     // clang-format off
     static const Command commands[] = {
@@ -188,7 +193,9 @@ void TQL7FrameWnd::BuildBackstage() {
     });
     connect(open, &RecentFilesPage::BrowseFrom, this, [this, backstage](const QString& folder) {
         backstage->hide();
-        Guarded([&] { BrowseFrom(folder.isEmpty() ? GetSpecialFolderPath(sfDocuments) : std::filesystem::path(folder.toStdString())); });
+        Guarded([&] {
+            BrowseFrom(folder.isEmpty() ? GetSpecialFolderPath(sfDocuments) : std::filesystem::path(folder.toStdString()));
+        });
     });
     backstage->AddPage("Open", open);
     for (const char* name : {"dxbCreateReports", "dxbPrintWindow"}) backstage->AddCommand(Item(name));
@@ -232,7 +239,8 @@ bool TQL7FrameWnd::eventFilter(QObject* watched, QEvent* event) {
     const QByteArray text = key.text().toLatin1();
     bool used = false;
     Guarded([&] {
-        used = FormKeyDown(DigitKey(key) ? DigitKey(key) : KeyCodeOf(key), ShiftOf(key)) || (!text.isEmpty() && FormKeyPress(text[0]));
+        used = FormKeyDown(DigitKey(key) ? DigitKey(key) : KeyCodeOf(key), ShiftOf(key)) ||
+               (!text.isEmpty() && FormKeyPress(text[0]));
     });
     return used;
 }

@@ -26,7 +26,9 @@ void TQL7FrameWnd::ConnectMapPanel() {
         r = NetworkRange();
         unView = mQuillonFrameNet.mIsMetric ? 200000 : 80000;
     };
-    panel.OnSetStatus = [this](eLineStat ls, const std::string& stat, Colour, bool bSetStat) { MapPanel1SetStatus(ls, stat, bSetStat); };
+    panel.OnSetStatus = [this](eLineStat ls, const std::string& stat, Colour, bool bSetStat) {
+        MapPanel1SetStatus(ls, stat, bSetStat);
+    };
     panel.OnMouseDown = [this](eLineStat ls, Qt::MouseButton button, Shift, const PointInfo& pt, QPoint) {
         MapPanel1MouseDown(ls, button, pt);
     };
@@ -123,7 +125,8 @@ void TQL7FrameWnd::SelectIntersectionClick() {
 }
 
 void TQL7FrameWnd::ZoomToInt(int i) {
-    if (const TCNode* node = mQuillonFrameNet.NetNode(i)) MapPanel1->ZoomCenter({Tenfold(node->mCNodePoint.x), Tenfold(node->mCNodePoint.y)});
+    if (const TCNode* node = mQuillonFrameNet.NetNode(i))
+        MapPanel1->ZoomCenter({Tenfold(node->mCNodePoint.x), Tenfold(node->mCNodePoint.y)});
 }
 
 void TQL7FrameWnd::MapSettingsClick() {

@@ -138,7 +138,9 @@ void TQL7FrameWnd::RestoreView() {
     constexpr int kLargestScale = 327670;
     const TSNetwork& net = mQuillonFrameNet;
     const IniFile settings = net.CreateNetIniFileObject();
-    const auto stored = [&](const char* key, int otherwise = 0) { return settings.ReadInteger(TSNetwork::kViewSection, key, otherwise); };
+    const auto stored = [&](const char* key, int otherwise = 0) {
+        return settings.ReadInteger(TSNetwork::kViewSection, key, otherwise);
+    };
     PointInfo corner{Tenfold(net.mNetworkScreenPoint.x), Tenfold(net.mNetworkScreenPoint.y)};
     int scale = net.mFeetPer4Points * 10;
     if (PointInfo2D{stored("X0"), stored("Y0")} == net.mNetworkScreenPoint && stored("SCALE0") == net.mFeetPer4Points) {

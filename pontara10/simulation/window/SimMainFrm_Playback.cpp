@@ -1,11 +1,11 @@
 #include "CommonExceptionsUnit.h"
+#include "Folders.h"
 #include "PlaybackBar.h"
 #include "Prompts.h"
 #include "SimMainFrm.h"
 #include "SimRecordMultiFrm.h"
 #include "SimReportwnFrm.h"
 #include "SimSettings.h"
-#include "Folders.h"
 #include "SimstatusFrm.h"
 
 namespace quillon {
@@ -86,7 +86,8 @@ void TQL7FrameWnd::EraseBtnClick() {
 void TQL7FrameWnd::CutRecording() {
     if (scheduler.IsSeedingOrRecording()) return;
     scheduler.StopScheduler();
-    for (THistoryManager* history : std::initializer_list<THistoryManager*>{&scheduler.mHistoryManager, &scheduler.m3DHistoryManager}) {
+    for (THistoryManager* history :
+         std::initializer_list<THistoryManager*>{&scheduler.mHistoryManager, &scheduler.m3DHistoryManager}) {
         history->SwitchHistToReadOnlyMode(false);
         history->Truncate(scheduler.NetworkTime());
     }

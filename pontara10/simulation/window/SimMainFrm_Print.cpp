@@ -1,5 +1,5 @@
-#include "CommonExceptionsUnit.h"
 #include "ClockText.h"
+#include "CommonExceptionsUnit.h"
 #include "PonPrintSetupFrm.h"
 #include "Printer.h"
 #include "Prompts.h"
@@ -44,7 +44,8 @@ void TQL7FrameWnd::PrintMapPage(QPainter& canvas, TPrinterObject& printer) {
     canvas.save();
     canvas.setClipRect(image.left, image.top, image.Width(), image.Height());
     canvas.translate(image.left, image.top);
-    PrintMapContent(canvas, MapOnPaper({{corner.x, corner.y}, FrameScaleFactor(), MapPanel1->size()}, *canvas.device(), printer), printer);
+    PrintMapContent(canvas, MapOnPaper({{corner.x, corner.y}, FrameScaleFactor(), MapPanel1->size()}, *canvas.device(), printer),
+                    printer);
     canvas.restore();
     printer.PrintPageDecoration(canvas, PrintWindowTitle(), PrintViewDescription()); // the frame covers the picture's edge
 }
@@ -72,7 +73,8 @@ void TQL7FrameWnd::PrintMapContent(QPainter& canvas, const WorldInfo& world, con
     if (graphic.display == mdNormal) return;
     const double dotsAPixel = double(printer.mPrinterPixelsPerLogInch.y) / printer.mScreenPixelsPerLogInch.y;
     canvas.scale(dotsAPixel, dotsAPixel);
-    DrawStaticLegend(canvas, Round(size.height() / dotsAPixel), graphic, scheduler.settings.congestionColours[1], scheduler.NetIsMetric());
+    DrawStaticLegend(canvas, Round(size.height() / dotsAPixel), graphic, scheduler.settings.congestionColours[1],
+                     scheduler.NetIsMetric());
 }
 
 QString TQL7FrameWnd::PrintWindowTitle() const {

@@ -71,7 +71,8 @@ void TQL7FrameWnd::StartVideoRecord() {
     if (scheduler.mSchedMode != SCHEDULER_PLAY) return;
     const QSize size = EvenSize(MapPanel1->mMapPanelImage);
     const VideoParametersBox& wanted = *mVideoRecorderSettings->parameters;
-    if (vr_open_wmv_file(file.c_str(), wanted.FramesPerSecond(), wanted.Preset() == 0, size.width(), size.height(), wanted.Quality(), 24) != 1) {
+    if (vr_open_wmv_file(file.c_str(), wanted.FramesPerSecond(), wanted.Preset() == 0, size.width(), size.height(),
+                         wanted.Quality(), 24) != 1) {
         scheduler.mVideoFileName.clear();
         return Tell("Failure to start the video recording", mtWarning);
     }
@@ -116,9 +117,9 @@ double TQL7FrameWnd::VideoRecordSpeed() const {
 // ---- what a recording writes beside its history ----
 
 void TQL7FrameWnd::Record3dClick() {
-    mRecord3dMenuIsOn = !mRecord3dMenuIsOn &&
-                        Prompts().Message({"A large 3D file will be created during simulation recording. Continue?", mtConfirmation,
-                                           mbYes | mbNo, kMessageCaption}) == mrYes;
+    mRecord3dMenuIsOn =
+        !mRecord3dMenuIsOn && Prompts().Message({"A large 3D file will be created during simulation recording. Continue?",
+                                                 mtConfirmation, mbYes | mbNo, kMessageCaption}) == mrYes;
     scheduler.StopScheduler();
     scheduler.mToRecord3d = mRecord3dMenuIsOn;
     Settings().WriteBool(kOptionsSection, "Record3D", mRecord3dMenuIsOn);

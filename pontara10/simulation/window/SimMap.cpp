@@ -44,7 +44,8 @@ bool SimMap::PaintBackgrounds(Backgrounds& read, const WorldInfo& world, QPainte
     // The corner was rounded to a whole unit, which may be many pixels.
     const double pixelsATenth = double(world.mWorldToOutputMul) / world.mWorldToOutputDiv;
     painter.save();
-    painter.translate((units.mWorldLeft * 10 - world.mWorldLeft) * pixelsATenth, (world.mWorldTop - units.mWorldTop * 10) * pixelsATenth);
+    painter.translate((units.mWorldLeft * 10 - world.mWorldLeft) * pixelsATenth,
+                      (world.mWorldTop - units.mWorldTop * 10) * pixelsATenth);
     read.Paint(net.mNetBackObjList, units, painter);
     painter.restore();
     return IsUsingBing(net.mNetBackObjList);
@@ -113,8 +114,9 @@ void SimMap::PaintInBands(QImage& picture, const SIM_Scene& scene, const QImage*
         painter.translate(-kMargin * step, -kMargin * step);
         QPainterDevice device(painter);
         device.FadeFineLines();
-        PaintWhatFits(scene, {view.mWorldLeft - kMargin * scale, view.mWorldTop - (from - kMargin) * scale,
-                              view.mWorldRight + kMargin * scale, view.mWorldTop - (to + kMargin) * scale, step, scale, &device, 0});
+        PaintWhatFits(scene,
+                      {view.mWorldLeft - kMargin * scale, view.mWorldTop - (from - kMargin) * scale,
+                       view.mWorldRight + kMargin * scale, view.mWorldTop - (to + kMargin) * scale, step, scale, &device, 0});
     });
 }
 

@@ -84,7 +84,8 @@ QWidget* TfrmSimMapSettings::BuildVehicles() {
     QGridLayout* grid = HeadedGrid({"Turn", "Vehicle", "Driver", "Payment", "Screen", "Printer"});
     for (int type = 0; type < kVehicleTypes; ++type) {
         const int row = type + 1;
-        const QString meanings[kSchemes] = {kTurns[type], ShownText(terrain.gVehicleTypes->GetName(type)), QString::number(row), kPayments[type]};
+        const QString meanings[kSchemes] = {kTurns[type], ShownText(terrain.gVehicleTypes->GetName(type)), QString::number(row),
+                                            kPayments[type]};
         for (int column = 0; column < kSchemes; ++column) grid->addWidget(new QLabel(meanings[column]), row, column);
         vehicleColours[row] = AddSwatches(*grid, row, kSchemes);
     }
@@ -112,7 +113,8 @@ void TfrmSimMapSettings::Setup() {
     TurnSigChk->setChecked(settings.turnSignals);
     for (const int medium : {0, 1}) {
         for (int i = 1; i <= vehicleColours.last; ++i) vehicleColours[i][medium]->SetValue(settings.vehicleColours[medium][i]);
-        for (int i = 1; i <= congestionColours.last; ++i) congestionColours[i][medium]->SetValue(settings.congestionColours[medium][i]);
+        for (int i = 1; i <= congestionColours.last; ++i)
+            congestionColours[i][medium]->SetValue(settings.congestionColours[medium][i]);
     }
 }
 
@@ -124,7 +126,8 @@ void TfrmSimMapSettings::Apply() {
     settings.turnSignals = TurnSigChk->isChecked();
     for (const int medium : {0, 1}) {
         for (int i = 1; i <= vehicleColours.last; ++i) settings.vehicleColours[medium][i] = vehicleColours[i][medium]->Value();
-        for (int i = 1; i <= congestionColours.last; ++i) settings.congestionColours[medium][i] = congestionColours[i][medium]->Value();
+        for (int i = 1; i <= congestionColours.last; ++i)
+            settings.congestionColours[medium][i] = congestionColours[i][medium]->Value();
     }
 }
 

@@ -22,15 +22,16 @@ constexpr const char* kPlacementSection = "Params70";
 constexpr int kMostIntervals = 20;
 
 auto ValuesOf(const SimDataSettings& data) {
-    return std::tie(data.bVolData, data.bTimeData, data.dataFile, data.volStyle, data.dataDate, data.dataTimeFile, data.defPlanID);
+    return std::tie(data.bVolData, data.bTimeData, data.dataFile, data.volStyle, data.dataDate, data.dataTimeFile,
+                    data.defPlanID);
 }
 
 } // namespace
 
 TParamWnd::TParamWnd(QWidget* owner, TScheduler& simulation)
     : SuiteDialog(owner, "Quillon Parameters"), PageControl1(new QTabWidget), Random(new QLineEdit),
-      dataOptions(new DataOptionsPage(simulation.net, simulation)), scheduler(simulation), vehTypesCopy(*simulation.gVehicleTypes),
-      schedule(simulation), DefLbl(new QLabel), Status(new QLabel) {
+      dataOptions(new DataOptionsPage(simulation.net, simulation)), scheduler(simulation),
+      vehTypesCopy(*simulation.gVehicleTypes), schedule(simulation), DefLbl(new QLabel), Status(new QLabel) {
     BuildGrids();
     PageControl1->addTab(Props[Vehicles], "Vehicles");
     PageControl1->addTab(Props[Drivers], "Drivers");
@@ -74,7 +75,9 @@ void TParamWnd::BuildGrids() {
     Props[Vehicles]->rows = [this, metric] { return VehicleRows(vehTypesCopy, metric); };
     Props[Drivers]->things = [] { return ParameterGrid::Things{kDriverTypes, 1}; };
     Props[Drivers]->rows = [this, metric] { return DriverRows(vehTypesCopy, metric); };
-    Props[Intervals]->things = [this] { return ParameterGrid::Things{.count = schedule.mIntervalsNumber, .firstNumber = 0, .spareColumn = true}; };
+    Props[Intervals]->things = [this] {
+        return ParameterGrid::Things{.count = schedule.mIntervalsNumber, .firstNumber = 0, .spareColumn = true};
+    };
     Props[Intervals]->rows = [this] { return IntervalRows(schedule, choices); };
     for (const Page page : {Vehicles, Drivers, Intervals}) {
         Props[page]->onEdit = [this, page] { pageDirty[page] = true; };

@@ -11,7 +11,8 @@
 
 namespace quillon {
 
-TRecordMult::TRecordMult(QWidget* owner) : SuiteDialog(owner, "Record Multiple Runs"), numRUns(new TRangeEdit), FirstRun(new TRangeEdit) {
+TRecordMult::TRecordMult(QWidget* owner)
+    : SuiteDialog(owner, "Record Multiple Runs"), numRUns(new TRangeEdit), FirstRun(new TRangeEdit) {
     for (TRangeEdit* edit : {numRUns, FirstRun}) edit->SetRange(1, kMaxRuns);
     FirstRun->setToolTip("A run's number is added to the random number seed");
     auto* rows = new QFormLayout(this);
@@ -38,7 +39,8 @@ TMultiRunFileList::TMultiRunFileList(QWidget* owner, const std::vector<std::file
     MultiRunsFileListBox->setSelectionMode(QAbstractItemView::NoSelection);
     for (const std::filesystem::path& name : names) MultiRunsFileListBox->addItem(QString::fromStdString(name.string()));
     QDialogButtonBox* buttons = OkCancelButtons("", "Keep Files");
-    connect(buttons->addButton("Delete Files", QDialogButtonBox::DestructiveRole), &QPushButton::clicked, this, [this] { done(mrYes); });
+    connect(buttons->addButton("Delete Files", QDialogButtonBox::DestructiveRole), &QPushButton::clicked, this,
+            [this] { done(mrYes); });
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(new QLabel("These runs of the network were recorded earlier:"));
     rows->addWidget(MultiRunsFileListBox);

@@ -8,7 +8,8 @@ static std::string ArterialKey(std::size_t index) {
     return "Arterial" + std::to_string(index);
 }
 
-TReportInfo::TReportInfo(const TCNetwork& net) : TReportFormat(net.CreateNetIniFileObject(), TCNetwork::NetDefaultsIniFile(), "ReportQL50") {
+TReportInfo::TReportInfo(const TCNetwork& net)
+    : TReportFormat(net.CreateNetIniFileObject(), TCNetwork::NetDefaultsIniFile(), "ReportQL50") {
     TReportInfo::clear();
 }
 
@@ -43,7 +44,8 @@ void TReportInfo::WriteKeys(IniFile& file) const {
     }
     file.WriteInteger(sect, "IntSel", IntSel);
     file.WriteString(sect, "Zone", curZone);
-    for (std::size_t j = 0; j <= arts.size() && j < kMostArterials; ++j) file.WriteString(sect, ArterialKey(j), j < arts.size() ? arts[j] : "");
+    for (std::size_t j = 0; j <= arts.size() && j < kMostArterials; ++j)
+        file.WriteString(sect, ArterialKey(j), j < arts.size() ? arts[j] : "");
 }
 
 } // namespace quillon

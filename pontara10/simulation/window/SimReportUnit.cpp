@@ -34,7 +34,8 @@ bool TReportWriter::DoLoadMultiRunStats() {
     if (!Wants(rptMultiple)) return true;
     TTrafHistoryManager& history = scheduler.mHistoryManager;
     for (const std::filesystem::path& file : reportInfo.fileNames)
-        if (nRuns() < kMaxRuns && history.ReadRunStatistics(file, nRuns() + 1)) runNums.push_back(FromDisplay(history.GetRunNumber(file)));
+        if (nRuns() < kMaxRuns && history.ReadRunStatistics(file, nRuns() + 1))
+            runNums.push_back(FromDisplay(history.GetRunNumber(file)));
     if (nRuns() == 0)
         AddToSimActivityLog(net, "Report", "None of the chosen files holds a whole run of this network.");
     else
@@ -98,7 +99,8 @@ std::vector<int> TReportWriter::Intervals() const {
 
 std::string TReportWriter::IntervalLabel(int interval) const {
     if (interval == kWholeRun) return ByInterval() ? "Entire Run" : "";
-    return "Interval #" + std::to_string(interval) + " " + TenthsToClockStr(scheduler.mScheduledIntervals[interval].mIntervalStartTime);
+    return "Interval #" + std::to_string(interval) + " " +
+           TenthsToClockStr(scheduler.mScheduledIntervals[interval].mIntervalStartTime);
 }
 
 std::string TReportWriter::IntervalSuffix(int interval) const {

@@ -26,8 +26,9 @@ void AddPhaseColumn(TReportWriter& writer, const TCTimePlan& plan, int phase, co
     const SIM_ActPhaseStatistics& did = record.phaseStats[phase];
     const double cycles = double(did.terminations) + did.skipped;
     int node = 0;
-    writer.AddColumn({std::to_string(phase), plan.PhaseStr(phase, node), Green(did.maxGreen), Green(did.minGreen), RecallName(did.recall),
-                      Fixed(did.averageGreen, 1), Percent(double(did.totalGreen) * record.numCycles, cycles * record.totCycles, 2),
+    writer.AddColumn({std::to_string(phase), plan.PhaseStr(phase, node), Green(did.maxGreen), Green(did.minGreen),
+                      RecallName(did.recall), Fixed(did.averageGreen, 1),
+                      Percent(double(did.totalGreen) * record.numCycles, cycles * record.totCycles, 2),
                       Percent(did.skipped, cycles), Percent(did.atMinimum, cycles), Percent(did.maxOuts, cycles),
                       Percent(did.withPedestrians, cycles)});
 }
@@ -45,8 +46,9 @@ void WriteController(TReportWriter& writer, const TCNode& node, const TActuatedC
     for (const int interval : writer.Intervals()) {
         const SIM_ActStatisticsIntvl& record = controller.stats.GetInterval(interval);
         writer.BeginTable("Intersection: " + node.GetIntNameEx(true) + writer.IntervalSuffix(interval));
-        writer.AddLabels({"Phase", "Movement(s) Served", "Maximum Green (s)", "Minimum Green (s)", "Recall", "Avg. Green (s)", "g/C Ratio",
-                          "Cycles Skipped (%)", "Cycles @ Minimum (%)", "Cycles Maxed Out (%)", "Cycles with Peds (%)"});
+        writer.AddLabels({"Phase", "Movement(s) Served", "Maximum Green (s)", "Minimum Green (s)", "Recall", "Avg. Green (s)",
+                          "g/C Ratio", "Cycles Skipped (%)", "Cycles @ Minimum (%)", "Cycles Maxed Out (%)",
+                          "Cycles with Peds (%)"});
         for (int phase = 1; phase <= kMaxPhaseId; ++phase)
             if (record.phaseStats[phase].present) AddPhaseColumn(writer, controller.Plan(), phase, record);
         AddControllerSummary(writer.sa, record);

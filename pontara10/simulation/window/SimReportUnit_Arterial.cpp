@@ -1,8 +1,8 @@
 // Delay, travel time and speed along a street, segment by segment.
-#include "SimNodestUnit.h"
 #include "NumberTexts.h"
 #include "PonArtListUnit.h"
 #include "PonGrapHelpUnit.h"
+#include "SimNodestUnit.h"
 #include "SimReportUnit.h"
 #include "SimSchedulerUnit.h"
 
@@ -51,7 +51,9 @@ struct TArtLOSInfo {
         std::string line = name + SIM_ReportRows::kColumnEnd;
         const auto add = [&line](const std::string& cell) { line += SIM_ReportRows::kColumnEnd + cell; };
         const auto seconds = [](const Times& of, double value) { return of.linkTime > 0 ? FloatToStrErr(1, value) : "-"; };
-        const auto speed = [length](const Times& of) { return of.linkTime > 0 ? FloatToStrErr(0, length * 3600 / of.linkTime) : "-"; };
+        const auto speed = [length](const Times& of) {
+            return of.linkTime > 0 ? FloatToStrErr(0, length * 3600 / of.linkTime) : "-";
+        };
         add(node != 0 ? std::to_string(node) : "");
         add(seconds(times[0], times[0].delay));
         add(seconds(times[0], times[0].travelTime));
@@ -80,7 +82,8 @@ using Direction = std::vector<Stop>;
 int MainApproach(const Direction& direction) {
     std::array<int, 10> distances{};
     for (const auto& [node, d] : direction)
-        if (const TCApproach* approach = node->GetApproach(d)) distances.at(static_cast<std::size_t>(d)) += approach->InputApproachLinkDistance();
+        if (const TCApproach* approach = node->GetApproach(d))
+            distances.at(static_cast<std::size_t>(d)) += approach->InputApproachLinkDistance();
     return static_cast<int>(std::max_element(distances.begin() + 1, distances.end()) - distances.begin());
 }
 
@@ -130,7 +133,8 @@ int MovementOnwards(const TLink& link, const std::string& arterial) {
 
 void BeginArterialTable(TReportWriter& writer, const std::string& title, int runs) {
     std::string above = "\t\6\6Delay\6Travel\6Dist\6Arterial";
-    std::string below = std::string("Cross Street\t\6Node\6(s/veh)\6time (s)\6") + (writer.net.mIsMetric ? "(km)" : "(mi)") + "\6Speed";
+    std::string below =
+        std::string("Cross Street\t\6Node\6(s/veh)\6time (s)\6") + (writer.net.mIsMetric ? "(km)" : "(mi)") + "\6Speed";
     for (int run = 1; run <= runs; ++run) {
         above += "\6Run " + writer.RunLabel(run) + "\6Run " + writer.RunLabel(run);
         below += "\6Speed\6Delay";
@@ -146,8 +150,8 @@ void BeginArterialTable(TReportWriter& writer, const std::string& title, int run
 
 void DoArterial(TReportWriter& writer, const std::string& arterial, const Direction& direction, int interval) {
     const int runs = writer.Wants(rptArterialRuns) ? writer.nRuns() : 0;
-    const std::string title = "Arterial Level of Service: " + std::string(kApproachNames[MainApproach(direction)]) + " " + arterial +
-                              (writer.ByInterval() ? ", " + writer.IntervalLabel(interval) : "");
+    const std::string title = "Arterial Level of Service: " + std::string(kApproachNames[MainApproach(direction)]) + " " +
+                              arterial + (writer.ByInterval() ? ", " + writer.IntervalLabel(interval) : "");
     const auto render = [&writer] {
         writer.sa.SetSectionBottom();
         writer.Render();

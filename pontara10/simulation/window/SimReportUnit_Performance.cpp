@@ -80,7 +80,8 @@ class MoeTable {
 public:
     enum Kind { Plain, Lanes };
 
-    MoeTable(TReportWriter& report, const std::string& title, const std::string& subtitle, const char* firstHeading, Kind kind = Plain)
+    MoeTable(TReportWriter& report, const std::string& title, const std::string& subtitle, const char* firstHeading,
+             Kind kind = Plain)
         : writer(report), ofLanes(kind == Lanes) {
         Column labels{firstHeading};
         if (ofLanes) labels.emplace_back("Movements Served");
@@ -94,7 +95,9 @@ public:
         Column cells{heading};
         if (ofLanes) cells.push_back(lane ? MovementCodes(*lane) : "");
         for (const MoeRow& row : kMoeRows)
-            if (Shows(row)) cells.push_back(lane && row.inLaneTables == InLaneTables::OnlyInAll ? "" : row.cell(record, writer.net.mIsMetric));
+            if (Shows(row))
+                cells.push_back(lane && row.inLaneTables == InLaneTables::OnlyInAll ? ""
+                                                                                    : row.cell(record, writer.net.mIsMetric));
         writer.AddColumn(cells);
     }
 
@@ -104,12 +107,15 @@ public:
     }
 
     void FinishWithRuns(const TStatInfo& statistics, int interval) {
-        for (int run = 1; run <= writer.nRuns(); ++run) AddMOEColumn(writer.RunLabel(run), statistics.GetRun(run).GetInterval(interval));
+        for (int run = 1; run <= writer.nRuns(); ++run)
+            AddMOEColumn(writer.RunLabel(run), statistics.GetRun(run).GetInterval(interval));
         Finish("Avg", statistics.GetInterval(interval));
     }
 
 private:
-    bool Shows(const MoeRow& row) const { return writer.Wants(row.option) && !(ofLanes && row.inLaneTables == InLaneTables::LeftOut); }
+    bool Shows(const MoeRow& row) const {
+        return writer.Wants(row.option) && !(ofLanes && row.inLaneTables == InLaneTables::LeftOut);
+    }
 
     TReportWriter& writer;
     const bool ofLanes;
@@ -129,7 +135,8 @@ public:
             for (const auto& movement : link->mDirectionsStatInfo)
                 if (movement) approach.AddStatInfo(*movement, true, runs);
             double lanesLength = 0;
-            for (int lane = 0; lane < link->mLinkLanesNumberAtExit; ++lane) lanesLength += link->mLanesStatInfo[lane]->mStatInfoSum.linkDistPlus;
+            for (int lane = 0; lane < link->mLinkLanesNumberAtExit; ++lane)
+                lanesLength += link->mLanesStatInfo[lane]->mStatInfoSum.linkDistPlus;
             approach.SetLinkDistPlus(lanesLength);
             total.AddStatInfo(approach, true, runs);
         }
@@ -187,13 +194,15 @@ private:
     }
 
     void ByRun(int interval) {
-        MoeTable(writer, name + " Performance by run number", writer.IntervalLabel(interval), "Run Number").FinishWithRuns(total, interval);
+        MoeTable(writer, name + " Performance by run number", writer.IntervalLabel(interval), "Run Number")
+            .FinishWithRuns(total, interval);
     }
 
     void ApproachesByRun(int interval) {
         ForEachLink([&](const TLink&, int d) {
             if (!HasData(approaches[d], interval)) return;
-            MoeTable(writer, name + " " + kApproachNames[d] + ", Performance by run number", writer.IntervalLabel(interval), "Run Number")
+            MoeTable(writer, name + " " + kApproachNames[d] + ", Performance by run number", writer.IntervalLabel(interval),
+                     "Run Number")
                 .FinishWithRuns(approaches[d], interval);
         });
     }
@@ -211,12 +220,14 @@ void WriteTotals(TReportWriter& writer, const std::string& title, const TStatInf
     writer.pc->WideTabs();
     if (byRun) {
         for (const int interval : writer.Intervals())
-            MoeTable(writer, title, writer.ByInterval() ? writer.IntervalLabel(interval) : "By Run", "Run Number").FinishWithRuns(total, interval);
+            MoeTable(writer, title, writer.ByInterval() ? writer.IntervalLabel(interval) : "By Run", "Run Number")
+                .FinishWithRuns(total, interval);
     } else if (writer.ByInterval()) {
         MoeTable table(writer, title, "By Interval", "Interval Start");
         for (const int interval : writer.Intervals())
             if (interval != kWholeRun)
-                table.AddMOEColumn(TenthsToClockStr(writer.scheduler.mScheduledIntervals[interval].mIntervalStartTime), total.GetInterval(interval));
+                table.AddMOEColumn(TenthsToClockStr(writer.scheduler.mScheduledIntervals[interval].mIntervalStartTime),
+                                   total.GetInterval(interval));
         table.Finish("All", total.GetInterval(kWholeRun));
     } else {
         MoeTable(writer, title, "", "").Finish("", total.GetInterval(kWholeRun));
@@ -239,7 +250,8 @@ void DoPerformanceReport(TReportWriter& writer) {
     }
     if (wanted.IntSel != 0) return;
     total.MakeNet();
-    WriteTotals(writer, wanted.curZone == TReportInfo::kAnyZone ? "Total Network Performance" : "Total Zone Performance", total, runs > 0);
+    WriteTotals(writer, wanted.curZone == TReportInfo::kAnyZone ? "Total Network Performance" : "Total Zone Performance", total,
+                runs > 0);
 }
 
 } // namespace quillon

@@ -20,7 +20,8 @@ public:
         for (const int interval : writer.Intervals()) {
             AddQueueHeadings("Intersection: " + stored.GetIntNameEx(true) + writer.IntervalSuffix(interval));
             for (int column = 1; column <= 9; ++column)
-                if (const TLink* link = node.GetLink(ApproachIdAtColumn(column)); link && (stored.IsIntersection() || LeadsNowhere(*link)))
+                if (const TLink* link = node.GetLink(ApproachIdAtColumn(column));
+                    link && (stored.IsIntersection() || LeadsNowhere(*link)))
                     AddApproach(*link, interval);
             writer.Render();
         }
@@ -31,7 +32,8 @@ public:
         writer.BeginTable(scope + " Summary");
         writer.sa.NoColumnHeader();
         for (const int interval : writer.Intervals())
-            writer.sa.AddLine(scope + " wide Queuing Penalty" + writer.IntervalSuffix(interval) + ": " + FloatToStrErr(0, penalties[interval]));
+            writer.sa.AddLine(scope + " wide Queuing Penalty" + writer.IntervalSuffix(interval) + ": " +
+                              FloatToStrErr(0, penalties[interval]));
         writer.Render();
     }
 
@@ -57,7 +59,8 @@ private:
         const TCNode& node = link.node.Stored();
         const TCNode* bend = writer.net.NetNode(node.GetAdjacentNodeId(link.mLinkApproachId));
         if (!bend || !bend->IsBend()) return nullptr;
-        return writer.scheduler.Link(bend->mNodeId, bend->FindClassicThruApproachId(node.GetReverseApproachId(link.mLinkApproachId)));
+        return writer.scheduler.Link(bend->mNodeId,
+                                     bend->FindClassicThruApproachId(node.GetReverseApproachId(link.mLinkApproachId)));
     }
 
     void AddQueueHeadings(const std::string& title) {
@@ -66,7 +69,8 @@ private:
         writer.AddLabels({"Movement", "Directions Served", metric ? "Maximum Queue (m)" : "Maximum Queue (ft)",
                           metric ? "Average Queue (m)" : "Average Queue (ft)", metric ? "95th Queue (m)" : "95th Queue (ft)",
                           metric ? "Link Distance (m)" : "Link Distance (ft)", "Upstream Blk Time (%)", "Queuing Penalty (veh)",
-                          metric ? "Storage Bay Dist (m)" : "Storage Bay Dist (ft)", "Storage Blk Time (%)", "Queuing Penalty (veh)"});
+                          metric ? "Storage Bay Dist (m)" : "Storage Bay Dist (ft)", "Storage Blk Time (%)",
+                          "Queuing Penalty (veh)"});
     }
 
     void AddApproach(const TLink& approach, int interval) {
@@ -75,22 +79,26 @@ private:
             for (int lane = 0; lane < link->mLinkLanesNumberAtExit; ++lane) {
                 const TIntvlStatInfo& record = link->mLanesStatInfo[lane]->GetInterval(interval);
                 if (record.maxQueue <= 0) continue;
-                AddQueueColumn(bends == 0 ? kApproachNames[link->mLinkApproachId] : "B" + std::to_string(link->mLinkNodeId), link->Lane(lane), record);
+                AddQueueColumn(bends == 0 ? kApproachNames[link->mLinkApproachId] : "B" + std::to_string(link->mLinkNodeId),
+                               link->Lane(lane), record);
                 penalties[interval] += record.upPenalty + record.storePenalty;
             }
     }
 
     void AddQueueColumn(const std::string& heading, const TLane& lane, const TIntvlStatInfo& r) {
         const auto length = [this](double tenths) { return Fixed(tenths / 10, writer.net.mIsMetric ? 1 : 0); };
-        const auto percent = [&r](int blocked) { return blocked > 0 ? Fixed(MulDiv(blocked, 100, r.mIntvlStatInfoTimeCounted)) : ""; };
+        const auto percent = [&r](int blocked) {
+            return blocked > 0 ? Fixed(MulDiv(blocked, 100, r.mIntvlStatInfoTimeCounted)) : "";
+        };
         const auto penalty = [](int blocked, double vehicles) { return blocked > 0 ? FloatToStrFixed(0, vehicles) : ""; };
         const bool sampled = r.numQueue120 > 0;
         const double samples = std::max(r.numQueue120, 1), mean = r.sumQueue120 / samples;
         const double deviation = std::sqrt(std::max(r.sumQueueSq120 / samples - mean * mean, 0.0));
         writer.AddColumn({heading, MovementCodes(lane.mLaneDirectionsSet), length(r.maxQueue), sampled ? length(mean) : "NA",
-                          sampled ? length(mean + 1.65 * deviation) : "NA", r.upstreamVol > 0 ? length(r.linkDist) : "", percent(r.upBlock),
-                          penalty(r.upBlock, r.upPenalty), lane.mLaneStorageLength > 0 ? length(lane.mLaneStorageLength) : "",
-                          percent(r.storeBlock), penalty(r.storeBlock, r.storePenalty)});
+                          sampled ? length(mean + 1.65 * deviation) : "NA", r.upstreamVol > 0 ? length(r.linkDist) : "",
+                          percent(r.upBlock), penalty(r.upBlock, r.upPenalty),
+                          lane.mLaneStorageLength > 0 ? length(lane.mLaneStorageLength) : "", percent(r.storeBlock),
+                          penalty(r.storeBlock, r.storePenalty)});
     }
 
     TReportWriter& writer;

@@ -20,10 +20,11 @@ std::string Quoted(const std::string& text) {
 }
 
 std::string AdjustmentsText(const TInterval& interval) {
-    const std::pair<eVolAdjust, std::string> kinds[] = {{vaPHF, " PHF,"},
-                                                        {vaGrowth, " Growth Factors,"},
-                                                        {vaAntiPHF, " Anti PHF,"},
-                                                        {vaPercentile, std::to_string(interval.mIntervalPercentile) + "%ile Adjustment,"}};
+    const std::pair<eVolAdjust, std::string> kinds[] = {
+        {vaPHF, " PHF,"},
+        {vaGrowth, " Growth Factors,"},
+        {vaAntiPHF, " Anti PHF,"},
+        {vaPercentile, std::to_string(interval.mIntervalPercentile) + "%ile Adjustment,"}};
     std::string text;
     for (const auto& [kind, name] : kinds)
         if (interval.mIntervalVolAdjusts.Has(kind)) text += name;
@@ -58,8 +59,8 @@ public:
         addFact("Total Time (min)", std::to_string(interval.mIntvlDuration / kMinute));
         if (const std::string adjustments = AdjustmentsText(interval); !adjustments.empty()) writer.sa.AddLine(adjustments);
         if (schedule.bTimeData)
-            writer.sa.AddLine("Timing data from " + Quoted(schedule.dataTimeFile) + " data file, " + "timing plan = " +
-                              Quoted(interval.PlanID.empty() ? schedule.defPlanID : interval.PlanID) + ".");
+            writer.sa.AddLine("Timing data from " + Quoted(schedule.dataTimeFile) + " data file, " +
+                              "timing plan = " + Quoted(interval.PlanID.empty() ? schedule.defPlanID : interval.PlanID) + ".");
         if (interval.mIsRecordIntvl)
             AddSection({}, index);
         else
@@ -95,12 +96,14 @@ private:
                      {"Ending Vehs", Fixed(total.mCurVehsNumber)}};
         if (writer.Wants(rptWaitingBefore)) rows.emplace_back("Denied Entry Before", Fixed(total.mInitWaitingToEnterVehsNumber));
         if (writer.Wants(rptWaitingAfter)) rows.emplace_back("Denied Entry After", Fixed(total.mWaitingToEnterVehsNumber));
-        rows.insert(rows.end(),
-                    {{metric ? "Travel Distance (km)" : "Travel Distance (mi)", Fixed(total.mIntvlDist / DistanceUnit(metric))},
-                     {"Travel Time (hr)", FloatToStrFixed(1, total.mIntvlTime / kTicksAnHour)},
-                     {"Total Delay (hr)", FloatToStrFixed(1, (total.mIntvlMaxSpeedDelay + total.mIntvlWaitToEnterDelay) / kTicksAnHour)},
-                     {"Total Stops", Fixed(total.stops)},
-                     {metric ? "Fuel Used (l)" : "Fuel Used (gal)", FloatToStrFixed(1, (metric ? kLitresAGallon : 1) * total.fuel / kFuelAGallon)}});
+        rows.insert(
+            rows.end(),
+            {{metric ? "Travel Distance (km)" : "Travel Distance (mi)", Fixed(total.mIntvlDist / DistanceUnit(metric))},
+             {"Travel Time (hr)", FloatToStrFixed(1, total.mIntvlTime / kTicksAnHour)},
+             {"Total Delay (hr)", FloatToStrFixed(1, (total.mIntvlMaxSpeedDelay + total.mIntvlWaitToEnterDelay) / kTicksAnHour)},
+             {"Total Stops", Fixed(total.stops)},
+             {metric ? "Fuel Used (l)" : "Fuel Used (gal)",
+              FloatToStrFixed(1, (metric ? kLitresAGallon : 1) * total.fuel / kFuelAGallon)}});
         return rows;
     }
 

@@ -43,8 +43,9 @@ constexpr Moe kMoes[] = {{"Delay", "Total Delay", rptTotDelay},
                          {"Other", "Density", rptDensity},
                          {"Other", "Occupancy", rptOccupancy}};
 
-const QStringList kOfferedTexts = {"%report_title%", "%filename%", "Page %page%", "%date%", "%description%", "%alternative%",
-                                   "%data_date% %data_time%", "%analyst%", "%planid%"};
+const QStringList kOfferedTexts = {
+    "%report_title%",          "%filename%", "Page %page%", "%date%", "%description%", "%alternative%",
+    "%data_date% %data_time%", "%analyst%",  "%planid%"};
 
 QWidget* Page(QWidget* panel) {
     auto* page = new QWidget;
@@ -65,7 +66,8 @@ std::optional<fs::path> AskForTextFile(const fs::path& network) {
 
 TfrmSimReportSetup::TfrmSimReportSetup(QWidget* owner, TScheduler& simulation)
     : SuiteDialog(owner, "Select Report(s)"), GroupList(new QComboBox), tvReport(new CheckTree), ArtList(new QListWidget),
-      scope(new ReportScopeBox), scheduler(simulation), reportInfo(simulation.net), headerPanel(new ReportHeaderPanel(kOfferedTexts)),
+      scope(new ReportScopeBox), scheduler(simulation), reportInfo(simulation.net),
+      headerPanel(new ReportHeaderPanel(kOfferedTexts)),
       graphicsPanel(new ReportGraphicsPanel(ReportGraphicsPanel::Pictures::None)) {
     auto* pages = new QTabWidget;
     pages->addTab(BuildReportsPage(), "Reports");
@@ -152,9 +154,11 @@ QLayout* TfrmSimReportSetup::BuildButtons() {
 void TfrmSimReportSetup::SetupControls() {
     const TSNetwork& net = scheduler.net;
     std::vector<ReportScopeBox::Intersection> intersections;
-    for (const auto& [name, node] : net.NodeNamesList(false, {UNSIG_STAT_TYPE, SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, TReportInfo::kAnyZone))
+    for (const auto& [name, node] :
+         net.NodeNamesList(false, {UNSIG_STAT_TYPE, SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, TReportInfo::kAnyZone))
         intersections.push_back({name, node});
-    scope->Show(intersections, net.ListZones(), reportInfo.IntSel, reportInfo.curZone == TReportInfo::kAnyZone ? "" : reportInfo.curZone);
+    scope->Show(intersections, net.ListZones(), reportInfo.IntSel,
+                reportInfo.curZone == TReportInfo::kAnyZone ? "" : reportInfo.curZone);
     headerPanel->Show(reportInfo);
     graphicsPanel->Show(reportInfo);
     for (const auto& [option, box] : boxes) box->setChecked(reportInfo.Options.Has(option));
@@ -168,7 +172,8 @@ void TfrmSimReportSetup::SetupControls() {
 
 // Who waits to enter has no lane yet.
 void TfrmSimReportSetup::GroupListClick() {
-    for (const eReportOption denied : {rptWaitingBefore, rptWaitingAfter}) tvReport->Offer(denied, GroupList->currentIndex() != sctLane);
+    for (const eReportOption denied : {rptWaitingBefore, rptWaitingAfter})
+        tvReport->Offer(denied, GroupList->currentIndex() != sctLane);
 }
 
 void TfrmSimReportSetup::Collect() {

@@ -63,7 +63,8 @@ void DrawPhases(QPainter& canvas, const TActStat& stat, int rings) {
         lamps[kTimeColumn] = LampColour(stat.ind[ring]);
         if (stat.pedItvl[ring] != pedDontWalk) lamps[kPedColumn] = stat.pedItvl[ring] == pedWalk ? kGreen : kRed;
         const TSigInfo::RingTexts texts = TSigInfo::RingRow(stat, ring);
-        for (std::size_t column = 0; column < texts.size(); ++column) DrawCell(canvas, place(column, ring), texts[column], lamps[column]);
+        for (std::size_t column = 0; column < texts.size(); ++column)
+            DrawCell(canvas, place(column, ring), texts[column], lamps[column]);
     }
 }
 
@@ -102,7 +103,9 @@ TSigInfo::RingTexts TSigInfo::RingRow(const TActStat& stat, int ring) {
             TenthsToStr(stat.minGreens[ring]),
             TenthsToStr(ShowsForceOffs(stat) ? stat.forceOffs[ring] : stat.maxGreens[ring]),
             recall.name,
-            !recall.gapsOut ? "" : gap < 0 ? "X" : FixedToStr(gap, 1),
+            !recall.gapsOut ? ""
+            : gap < 0       ? "X"
+                            : FixedToStr(gap, 1),
             stat.pedItvl[ring] == pedDontWalk ? "" : FixedToStr(stat.pedTime10[ring], 1)};
 }
 
@@ -119,11 +122,13 @@ void TSigInfo::DrawBox(QPainter& canv, const QRect& rect) const {
     if (!signal || !signal->mSignalController) return;
     TActStat stat;
     signal->GetSigStat(stat);
-    const bool real = signal->mSignalController->UsesTestBox() || signal->mSignalController->mVirtualHeads, fourRows = UsesFourRows();
+    const bool real = signal->mSignalController->UsesTestBox() || signal->mSignalController->mVirtualHeads,
+               fourRows = UsesFourRows();
     const std::string cycle = real ? "" : CycleText(stat);
 
     canv.translate(rect.topLeft());
-    DrawLeft(canv, {6, 1, cycle.empty() ? rect.width() - 6 : 147, kLine}, "Int:" + std::to_string(nodeID) + "  " + signal->Stored().GetIntName(false));
+    DrawLeft(canv, {6, 1, cycle.empty() ? rect.width() - 6 : 147, kLine},
+             "Int:" + std::to_string(nodeID) + "  " + signal->Stored().GetIntName(false));
     DrawLeft(canv, {158, 1, rect.width() - 158, kLine}, cycle);
     if (stat.bActuated) DrawCalls(canv, stat, fourRows);
     real ? DrawChannels(canv, stat) : DrawPhases(canv, stat, fourRows ? 4 : 2);

@@ -74,11 +74,12 @@ void TVehInfoBox::DrawBox(QPainter& canv, const QRect& rect) const {
     for (int cell = 0; cell < std::ssize(values); ++cell) {
         const Label& label = kLabels[cell];
         const QPoint corner = rect.topLeft() + QPoint(cell / kRows * column, cell % kRows * row + 1);
-        canv.drawText(QRect(corner, QSize(labelWidth, row)), kRight, terrain.NetIsMetric() && label.metric ? label.metric : label.us);
+        canv.drawText(QRect(corner, QSize(labelWidth, row)), kRight,
+                      terrain.NetIsMetric() && label.metric ? label.metric : label.us);
         // A type's name may reach into the other column, whose label is short there.
         const int end = cell == kTypeCell ? MulDiv(rect.width(), 170, 277) : column - 2;
-        canv.drawText(QRect(corner + QPoint(labelWidth + 2, 0), QSize(end - labelWidth - 2, row)), cell == kTypeCell ? kLeft : kRight,
-                      ShownText(values[static_cast<std::size_t>(cell)]));
+        canv.drawText(QRect(corner + QPoint(labelWidth + 2, 0), QSize(end - labelWidth - 2, row)),
+                      cell == kTypeCell ? kLeft : kRight, ShownText(values[static_cast<std::size_t>(cell)]));
     }
 }
 

@@ -89,7 +89,8 @@ void TfrmSimStatusWnd::Show(const std::string& cap, int32_t endTime) {
     show();
 }
 
-// It is called by the user's clock, at any time of the run: what was counted over more than a minute is shown as a minute's share.
+// It is called by the user's clock, at any time of the run: what was counted over more than a minute is shown as a minute's
+// share.
 void TfrmSimStatusWnd::UpdateWnd(TScheduler& scheduler) {
     const TCountInfo counts = scheduler.GetCountInfo();
     curTimeLbl->setText(ClockText(counts.curTime, kTimeFormat));

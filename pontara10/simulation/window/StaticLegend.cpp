@@ -34,7 +34,8 @@ const StaticTexts& TextsOf(eMapDisplay display) {
     return kTexts[display];
 }
 
-void DrawStaticLegend(QPainter& canvas, int height, const StaticGraphic& graphic, const IndexedArray<Colour, 1, 7>& colours, bool metric) {
+void DrawStaticLegend(QPainter& canvas, int height, const StaticGraphic& graphic, const IndexedArray<Colour, 1, 7>& colours,
+                      bool metric) {
     constexpr int kWidth = 161, kHeight = 158, kRow = 14, kTextsLeft = 49;
     const StaticTexts& texts = TextsOf(graphic.display);
     const auto write = [&canvas](int x, int y, const QString& text, int size, QFont::Weight weight) {
