@@ -1,0 +1,68 @@
+#include "viewATMSExport.h"
+#include "StoredText.h"
+#include <QtWidgets>
+
+using enum TviewModelATMSExport::eStep;
+
+void TviewModelATMSExport::Init() {
+    fPatternLabel = Exchange().GetPatternLabelFromNetwork();
+    UpdateBucketsTable();
+    FollowCurrentNode();
+    UpdateView();
+}
+
+void TviewModelATMSExport::StepTo(eStep aStep) {
+    if (aStep == stepExport) {
+        mtValidation = Exchange().UploadIntersection(fNodeID, fPatternLabel, fNotes, CurrentFolder()->BucketGUID);
+        LogUse("ATMSIntegrationExported");
+    }
+    fStep = aStep;
+    UpdateView();
+}
+
+TviewATMSExportForm::TviewATMSExportForm()
+    : ExchangeView("Tellura Export"), edTimingPlanID(new QLineEdit), memNotes(new QPlainTextEdit) {
+    connect(edTimingPlanID, &QLineEdit::textEdited, this, [this](const QString& text) { vm().fPatternLabel = StoredText(text); });
+    connect(memNotes, &QPlainTextEdit::textChanged, this, [this] { vm().fNotes = StoredText(memNotes->toPlainText()); });
+    memNotes->setTabChangesFocus(true);
+    memNotes->setMaximumHeight(100);
+    auto* fields = new QFormLayout;
+    fields->addRow("Timinig Plan ID", edTimingPlanID);
+    fields->addRow("Notes", memNotes);
+
+    QBoxLayout& choice = AddPage("Select Exchange Folder");
+    choice.addWidget(cxgBuckets = FolderList(), 1);
+    choice.addWidget(Text("You are subscribed to the above Exchange Folders. Select one to export signal timing data to Tellura.   "));
+    choice.addLayout(fields);
+    choice.addWidget(lblNode = Text());
+    QBoxLayout& complete = AddPage();
+    complete.addWidget(lblNodeIntersection = Text());
+    complete.addWidget(lblStatus = Text());
+    complete.addWidget(cxgValidate = MessageList());
+
+    PnlNavigate->addWidget(lblBack = Button("Back: Select Intersection to Export ", "To the step before", [this] { vm().StepTo(stepSelectBucket); }));
+    PnlNavigate->addWidget(lblSelectIntersection = new QLabel("Please select an intersection"));
+    PnlNavigate->addStretch();
+    PnlNavigate->addWidget(lblExport = Button("Next: Export Timing Data", "Put the timing into the folder", [this] { vm().StepTo(stepExport); }));
+}
+
+void TviewATMSExportForm::NotifyEvent() {
+    const TviewModelATMSExport& model = vm();
+    const bool choosing = model.fStep == stepSelectBucket;
+    if (choosing) {
+        ShowFolders(*cxgBuckets);
+        edTimingPlanID->setText(ShownText(model.fPatternLabel));
+        memNotes->setPlainText(ShownText(model.fNotes));
+        lblNode->setText(ShownText(model.Exchange().GetNodeIntersectionLabel(model.fNodeID)));
+    } else {
+        lblNodeIntersection->setText(lblNode->text());
+        lblStatus->setText(HasErrors(model.mtValidation) ? "Validation failed." : "Signal Timings Exported Successfully.");
+        ShowMessages(*cxgValidate);
+    }
+    pc->setCurrentIndex(model.fStep);
+    lblBack->setVisible(!choosing);
+    lblSelectIntersection->setVisible(choosing && model.fNodeID <= 0);
+    lblExport->setVisible(choosing);
+    lblExport->setEnabled(model.fNodeID > 0 && model.CurrentFolder());
+    Appear();
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "ProgramMessages.h"
+#include "ShellServices.h"
+#include <QObject>
+#include <thread>
+
+class TfrmPontaraMain;
+
+// The main window's three commands of the timing exchange, and the mark on their button while there are files that the user has
+// not seen. Asking for those may take a while, so another thread does it.
+class TimingExchangeCommands : public QObject {
+public:
+    explicit TimingExchangeCommands(TfrmPontaraMain& window); // ends after a check under way has
+
+    void Open(TimingExchange way, const std::string& caller);
+    void CheckIfAsked(); // when a view has said that the exchange changed
+
+private:
+    void StartCheck();
+    void ATMSCheckDone(bool FNewFilesAvailable);
+
+    TfrmPontaraMain& main;
+    ProgramWindow address; // at which other programs ask for a check
+    bool fInATMSNotificationThread = false, askedAgain = false;
+    std::jthread FATMSNotificationThread;
+};
