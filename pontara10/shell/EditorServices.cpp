@@ -7,6 +7,6 @@ bool EditorServices::ShowCoordinatability(LinkPlace link, bool naturalCycles) {
     return true;
 }
 
-void EditorServices::ShowTimingExchange(TimingExchange way, const std::string& /*caller*/) {
-    main.Item(way == TimingExchange::Import ? "actionATMSImport" : "actionATMSExport")->trigger();
+void EditorServices::ShowTimingExchange(TimingExchange way, const std::string& caller) {
+    main.Exchange().Open(way, caller);
 }

@@ -8,6 +8,7 @@
 #include "PonMainWindow.h"
 #include "PonOptDM.h"
 #include "PonTimeTrackerFrm.h"
+#include "TimingExchangeCommands.h"
 #include "Progress.h"
 #include "RecentDocuments.h"
 #include "Ribbon.h"
@@ -38,6 +39,7 @@ public:
     std::string NetworkFile() const; // empty for a new network
 
     IShellServices& Services() override { return services; }
+    TimingExchangeCommands& Exchange() { return *timingExchange; }
     TdmMain& Database() { return dmMain; }
     TdmOpt& OptResults() { return dmOpt; }
 
@@ -208,6 +210,7 @@ private:
     TGridCell cell;
     std::map<int, QPointer<QWidget>> FViewPorts; // by their number
 
+    std::optional<TimingExchangeCommands> timingExchange;
     QTimer Timer1, tmrTimeTracker, tmrConcurrentUserCheck;
     std::chrono::steady_clock::time_point dtDateTimeOpened = std::chrono::steady_clock::now();
     std::vector<std::string> slProcessTimeList; // when the number of running programs changed, and to what

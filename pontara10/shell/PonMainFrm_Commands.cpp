@@ -45,6 +45,7 @@ void TfrmPontaraMain::ConnectCommands() {
     ConnectCompanionCommands(*this);
     ConnectOptimisationCommands(*this);
     ConnectReportCommands(*this);
+    timingExchange.emplace(*this);
     ConnectSheetCommands(*this);
     ConnectDataAccessCommands(*this);
 

@@ -1,3 +1,4 @@
+#include "PonDevPanelFrm.h"
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
 #include "StoredText.h"
@@ -158,6 +159,8 @@ void TfrmPontaraMain::FormKeyDown(uint16_t& key, Shift shift) {
         consume();
     } else if (shift == Qt::ControlModifier && key == Key::F2) {
         network.CheckLinks(true);
+    } else if (shift == Qt::ControlModifier && key == Key::Insert) {
+        OpenTestPanel(*this);
     }
     if (key == Key::None) return;
 

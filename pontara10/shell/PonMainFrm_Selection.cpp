@@ -118,6 +118,7 @@ void TfrmPontaraMain::DoUpdateUI() {
     PlaceOverlayView();
     UpdateNodeLabel();
     UpdateRibbonState();
+    timingExchange->CheckIfAsked();
 }
 
 bool TfrmPontaraMain::DoNodeExists(int node) const {
