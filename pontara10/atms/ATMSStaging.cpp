@@ -12,18 +12,32 @@ struct JsonField {
 };
 #define STAGED(name) #name, offsetof(TATMSStaging, name)
 constexpr JsonField kFields[] = {{STAGED(Coordination_Modes_Plus_ForceOffMode), ""},
-    {STAGED(Pattern_Tran_CoorPhs_Off_Ref), ""}, {STAGED(Phase_Times_And_Options_Enable_P), "32"},
-    {STAGED(Phase_Times_And_Options_Min_Recall), "32"}, {STAGED(Phase_Times_And_Options_Max_Recall), "32"},
-    {STAGED(Phase_Times_And_Options_Ped_Recall), "32"}, {STAGED(Phase_Times_And_Options_Dual_Entry), "32"},
-    {STAGED(Phase_Times_And_Options_Min_Grn), "32"}, {STAGED(Phase_Times_And_Options_Max_Grn), "32"},
-    {STAGED(Phase_Times_And_Options_Yel_Clr), "32", jtDouble}, {STAGED(Phase_Times_And_Options_Red_Clr), "32", jtDouble},
-    {STAGED(Phase_Times_And_Options_Gap_Ext), "32", jtDouble}, {STAGED(Phase_Times_And_Options_Gap_Reduce_Min_Gap), "32", jtDouble},
-    {STAGED(Phase_Times_And_Options_Gap_Reduce_Time_B4), "32"}, {STAGED(Phase_Times_And_Options_Gap_Reduce_Time_To), "32"},
-    {STAGED(Phase_Times_And_Options_Walk), "32"}, {STAGED(Phase_Times_And_Options_Ped_Clr), "32"},
-    {STAGED(Overlap_Programming_Inc), "32,32"}, {STAGED(Patterns_Number), ""}, {STAGED(Patterns_Cycle), ""},
-    {STAGED(Patterns_Offset), ""}, {STAGED(Patterns_Split), ""}, {STAGED(Patterns_Seqnc), ""},
-    {STAGED(Splits_Expanded_Coord_Phase), "32,32"}, {STAGED(Splits_Expanded_Mode), "32,32"}, {STAGED(Splits_Expanded_Time), "32,32"},
-    {STAGED(PontaraRingAndBarrier), "4,4,4", jtInt16}};
+                                 {STAGED(Pattern_Tran_CoorPhs_Off_Ref), ""},
+                                 {STAGED(Phase_Times_And_Options_Enable_P), "32"},
+                                 {STAGED(Phase_Times_And_Options_Min_Recall), "32"},
+                                 {STAGED(Phase_Times_And_Options_Max_Recall), "32"},
+                                 {STAGED(Phase_Times_And_Options_Ped_Recall), "32"},
+                                 {STAGED(Phase_Times_And_Options_Dual_Entry), "32"},
+                                 {STAGED(Phase_Times_And_Options_Min_Grn), "32"},
+                                 {STAGED(Phase_Times_And_Options_Max_Grn), "32"},
+                                 {STAGED(Phase_Times_And_Options_Yel_Clr), "32", jtDouble},
+                                 {STAGED(Phase_Times_And_Options_Red_Clr), "32", jtDouble},
+                                 {STAGED(Phase_Times_And_Options_Gap_Ext), "32", jtDouble},
+                                 {STAGED(Phase_Times_And_Options_Gap_Reduce_Min_Gap), "32", jtDouble},
+                                 {STAGED(Phase_Times_And_Options_Gap_Reduce_Time_B4), "32"},
+                                 {STAGED(Phase_Times_And_Options_Gap_Reduce_Time_To), "32"},
+                                 {STAGED(Phase_Times_And_Options_Walk), "32"},
+                                 {STAGED(Phase_Times_And_Options_Ped_Clr), "32"},
+                                 {STAGED(Overlap_Programming_Inc), "32,32"},
+                                 {STAGED(Patterns_Number), ""},
+                                 {STAGED(Patterns_Cycle), ""},
+                                 {STAGED(Patterns_Offset), ""},
+                                 {STAGED(Patterns_Split), ""},
+                                 {STAGED(Patterns_Seqnc), ""},
+                                 {STAGED(Splits_Expanded_Coord_Phase), "32,32"},
+                                 {STAGED(Splits_Expanded_Mode), "32,32"},
+                                 {STAGED(Splits_Expanded_Time), "32,32"},
+                                 {STAGED(PontaraRingAndBarrier), "4,4,4", jtInt16}};
 #undef STAGED
 
 int Seconds(int tenths) {
@@ -69,8 +83,8 @@ std::string TATMSStaging::ToJSON() const {
     std::string json;
     for (const auto& [key, offset, dimensions, type] : kFields)
         if (offset != offsetof(TATMSStaging, Splits_Expanded_Mode))
-            json += (json.empty() ? "{\"" : ",\r\n\"") + std::string(key) + "\": " +
-                    ValueToJSON(reinterpret_cast<const std::byte*>(this) + offset, dimensions, type);
+            json += (json.empty() ? "{\"" : ",\r\n\"") + std::string(key) +
+                    "\": " + ValueToJSON(reinterpret_cast<const std::byte*>(this) + offset, dimensions, type);
     return json + "\r\n}";
 }
 
@@ -108,7 +122,8 @@ std::string TATMSStaging::PopulateFromPontara(const TCNetwork& aNet, int Interse
     PontaraRingAndBarrier = plan.mTimePlaneBarRingPosPhases;
     const std::vector<std::vector<int>> overlaps = OverlapsOf(*node);
     if (overlaps.size() > Overlap_Programming_Inc.size()) return "A controller has 32 overlaps at most.";
-    for (std::size_t row = 0; row < overlaps.size(); ++row) std::ranges::copy(overlaps[row], Overlap_Programming_Inc[row].begin());
+    for (std::size_t row = 0; row < overlaps.size(); ++row)
+        std::ranges::copy(overlaps[row], Overlap_Programming_Inc[row].begin());
 
     Patterns_Number = node->mControllerPatternNumber;
     Patterns_Split = std::max<int>(node->mControllerSplitNumber, 1);

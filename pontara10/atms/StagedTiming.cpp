@@ -32,7 +32,8 @@ constexpr StagedTime kTimes[] = {
 std::vector<int> PlacedPhases(const Staging& staging) {
     std::vector<int> placed;
     for (const auto& barrier : staging.PontaraRingAndBarrier)
-        for (const auto& ring : barrier) std::ranges::copy_if(ring, std::back_inserter(placed), [](int phase) { return phase != 0; });
+        for (const auto& ring : barrier)
+            std::ranges::copy_if(ring, std::back_inserter(placed), [](int phase) { return phase != 0; });
     std::ranges::sort(placed);
     return placed;
 }
@@ -53,21 +54,23 @@ std::string WhatIsMissing(const Staging& staging) {
         if (std::ranges::any_of(enabled, [&](int phase) { return of(staging, phase) == 0; }))
             missing += (missing.empty() ? " Missing " : " ,") + std::string(label);
     if (!missing.empty()) missing += ".";
-    if (!std::ranges::includes(PlacedPhases(staging), enabled)) missing += " Missing enabled phases from Ring and Barrier structure.";
+    if (!std::ranges::includes(PlacedPhases(staging), enabled))
+        missing += " Missing enabled phases from Ring and Barrier structure.";
     return missing.empty() ? "" : "The selected file is incomplete." + missing;
 }
 
 std::string WhatIsImpossible(const Staging& staging) {
     const std::vector<int> placed = PlacedPhases(staging);
-    if (!placed.empty() && (placed.front() < 1 || placed.back() > kMaxPhaseId || std::ranges::adjacent_find(placed) != placed.end()))
+    if (!placed.empty() &&
+        (placed.front() < 1 || placed.back() > kMaxPhaseId || std::ranges::adjacent_find(placed) != placed.end()))
         return "The Ring and Barrier structure names a phase that does not exist, or one phase twice.";
     const int reference = staging.Pattern_Tran_CoorPhs_Off_Ref;
     if (staging.IsCoordinated() && reference != Staging::orFirstGreen && reference != Staging::orYellow)
         return "Unknown Reference To from controller database: " + IntToAnsiStr(reference);
 
     const auto within = [](double value, double most = kLongestTime) { return value >= 0 && value <= most; };
-    bool possible = within(staging.Patterns_Cycle) && within(staging.Patterns_Offset) && within(staging.Patterns_Number, UINT8_MAX) &&
-                    within(staging.Patterns_Split, UINT8_MAX);
+    bool possible = within(staging.Patterns_Cycle) && within(staging.Patterns_Offset) &&
+                    within(staging.Patterns_Number, UINT8_MAX) && within(staging.Patterns_Split, UINT8_MAX);
     double allSplits = 0;
     for (const int phase : staging.EnabledPhases()) {
         for (const StagedTime& time : kTimes) possible &= within(time.of(staging, phase));
@@ -75,7 +78,8 @@ std::string WhatIsImpossible(const Staging& staging) {
         possible &= !staging.IsCoordinated() || staging.StagedSplit(phase) > 0;
         allSplits += staging.StagedGreen(phase);
     }
-    return possible && allSplits <= 2 * kLongestTime ? "" : "The selected file holds a time or a number that no controller can have.";
+    return possible && allSplits <= 2 * kLongestTime ? ""
+                                                     : "The selected file holds a time or a number that no controller can have.";
 }
 
 void ComparePhases(const Staging& staging, const TCTimePlan& plan, IntegrationResults& results) {
@@ -85,7 +89,8 @@ void ComparePhases(const Staging& staging, const TCTimePlan& plan, IntegrationRe
         if (here != there) (here ? onlyHere : onlyThere) += " " + IntToAnsiStr(phase);
     }
     if (onlyHere.empty() && onlyThere.empty()) return;
-    results.push_back({"The assigned phase numbers for the selected intersection must match the enabled phases in the Tellura timing plan."});
+    results.push_back(
+        {"The assigned phase numbers for the selected intersection must match the enabled phases in the Tellura timing plan."});
     if (!onlyHere.empty()) results.push_back({"Pontara phases not in Controller: " + onlyHere.substr(1), irmDetail});
     if (!onlyThere.empty()) results.push_back({"Controller phases not in Pontara: " + onlyThere.substr(1), irmDetail});
 }
@@ -208,16 +213,19 @@ PreviewTable PhaseTable(const Staging& staging) {
     const auto isReference = [&](int phase) { return !staging.IsCoordinated() && staging.IsStagedReference(phase); };
     const auto split = [&](int phase) { // as the import will set it
         const double clearance = staging.Phase_Times_And_Options_Yel_Clr[phase] + staging.Phase_Times_And_Options_Red_Clr[phase];
-        return IntToAnsiStr(staging.IsCoordinated() ? staging.StagedSplit(phase) : static_cast<int>(staging.StagedGreen(phase) + clearance + 0.5));
+        return IntToAnsiStr(staging.IsCoordinated() ? staging.StagedSplit(phase)
+                                                    : static_cast<int>(staging.StagedGreen(phase) + clearance + 0.5));
     };
     add("Timings", [](int phase) { return "\xF8" + IntToAnsiStr(phase); });
     for (const StagedTime& time : kTimes) {
         if (time.item == ityellowTime) add("Max Split", split);
-        if (time.item == itWalkTime) add("Recall Mode", [&](int phase) { return TCPhase::RecallName(staging.StagedRecall(phase)); });
+        if (time.item == itWalkTime)
+            add("Recall Mode", [&](int phase) { return TCPhase::RecallName(staging.StagedRecall(phase)); });
         add(time.caption, [&](int phase) { return FloatToStrFixed(time.decimals, time.of(staging, phase)); });
     }
     add("Dual entry", [&](int phase) { return staging.Phase_Times_And_Options_Dual_Entry[phase] == 1 ? "Yes" : "No"; });
-    if (std::ranges::any_of(phases, isReference)) add("Reference Phase", [&](int phase) { return isReference(phase) ? "Yes" : "No"; });
+    if (std::ranges::any_of(phases, isReference))
+        add("Reference Phase", [&](int phase) { return isReference(phase) ? "Yes" : "No"; });
     return rows;
 }
 
@@ -226,5 +234,7 @@ std::vector<std::string> NodeInfoLines(const Staging& staging) {
     const int mode = staging.Coordination_Modes_Plus_ForceOffMode;
     return {"Control Type: Actuated-Coordinated", "Pattern: " + IntToAnsiStr(staging.Patterns_Number),
             "Cycle Length: " + IntToAnsiStr(staging.Patterns_Cycle),
-            std::string("Force-Off Mode: ") + (mode == Staging::foFloat ? "Float" : mode == Staging::foFixed ? "Fixed" : "Other")};
+            std::string("Force-Off Mode: ") + (mode == Staging::foFloat   ? "Float"
+                                               : mode == Staging::foFixed ? "Fixed"
+                                                                          : "Other")};
 }

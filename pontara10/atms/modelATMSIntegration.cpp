@@ -41,7 +41,8 @@ constexpr const char *kViewed = "viewedguids.dat", *kImported = "importedguids.d
 TDateTime ReadLastModified(const std::string& text) { // 0 for what is no date
     DateFields utc;
     try {
-        if (std::sscanf(text.c_str(), "%4d-%2d-%2dT%2d:%2d:%2d", &utc.year, &utc.month, &utc.day, &utc.hour, &utc.minute, &utc.second) == 6)
+        if (std::sscanf(text.c_str(), "%4d-%2d-%2dT%2d:%2d:%2d", &utc.year, &utc.month, &utc.day, &utc.hour, &utc.minute,
+                        &utc.second) == 6)
             return UtcToLocalTime(EncodeDateTime(utc));
     } catch (const RangeError&) {}
     return 0;
@@ -50,7 +51,12 @@ TDateTime ReadLastModified(const std::string& text) { // 0 for what is no date
 ExchangeFile ReadFileRecord(const std::string& record, const std::string& bucket) {
     const JsonValue object = ParseJsonObject(record).object;
     const auto text = [&](const char* key) { return object.Find(key) ? object.Find(key)->text : ""; };
-    return {text("Id"), bucket, text("ATMSControllerID"), text("IntersectionName"), text("NoteInfo"), text("CreatedByApp"),
+    return {text("Id"),
+            bucket,
+            text("ATMSControllerID"),
+            text("IntersectionName"),
+            text("NoteInfo"),
+            text("CreatedByApp"),
             ReadLastModified(text("LastModified"))};
 }
 
@@ -76,7 +82,8 @@ std::vector<ExchangeFolder> TATMSIntegration::GetBuckets() {
     std::vector<ExchangeFolder> folders;
     for (const std::string& record : Split(FromDisplay(Ask("GetBuckets", [&] { return fIntegration->GetBuckets(); })), '`')) {
         const std::vector<std::string> fields = Split(record, '|');
-        folders.push_back({fields.at(0), fields.at(1), fields.size() < 3 ? "" : fields[2] + " : " + (fields.size() > 3 ? fields[3] : "")});
+        folders.push_back(
+            {fields.at(0), fields.at(1), fields.size() < 3 ? "" : fields[2] + " : " + (fields.size() > 3 ? fields[3] : "")});
     }
     return folders;
 }
@@ -86,7 +93,8 @@ std::vector<ExchangeFile> TATMSIntegration::GetFiles(const std::string& bucketGu
     std::vector<ExchangeFile> files;
     for (const std::string& record : Split(Ask("GetFiles", [&] { return fIntegration->GetFiles(bucketGuid); }), '`')) {
         ExchangeFile& file = files.emplace_back(ReadFileRecord(record, bucketGuid));
-        if (viewed.Has(file.FileGUID) || file.IsOwn()) file.status = imported.Has(file.FileGUID) ? ExchangeFile::Imported : ExchangeFile::Seen;
+        if (viewed.Has(file.FileGUID) || file.IsOwn())
+            file.status = imported.Has(file.FileGUID) ? ExchangeFile::Imported : ExchangeFile::Seen;
     }
     std::ranges::stable_sort(files, std::greater(), &ExchangeFile::uploadedOn);
     return files;
@@ -94,7 +102,8 @@ std::vector<ExchangeFile> TATMSIntegration::GetFiles(const std::string& bucketGu
 
 bool TATMSIntegration::SubscribeToBucket(const std::string& aSubscriptionKey) {
     const std::string name = ToDisplay(GetDefaultFullName());
-    return Ask("SubscribeToBucket", [&] { return fIntegration->SubscribeToBucket(ToDisplay(aSubscriptionKey), name); }, elError);
+    return Ask(
+        "SubscribeToBucket", [&] { return fIntegration->SubscribeToBucket(ToDisplay(aSubscriptionKey), name); }, elError);
 }
 
 bool TATMSIntegration::UnsubscribeFromBucket(const std::string& bucketGuid) {
@@ -158,7 +167,8 @@ IntegrationResults TATMSIntegration::ValidateTimingData(const ExchangeFile& file
     if (file.ControllerNumber() == 0) return {{"Controller ID is required for import."}};
     const IKvIntegration::Pattern pattern{file.FileGUID, file.BucketGUID, FormatDateTime("mm/dd/yyyy hh:nn:ss", dateTime)};
     IntegrationResults refusals;
-    for (const std::string& reason : Split(Ask("ValidateTimingData", [&] { return fIntegration->ValidateTimingData(pattern); }), ','))
+    for (const std::string& reason :
+         Split(Ask("ValidateTimingData", [&] { return fIntegration->ValidateTimingData(pattern); }), ','))
         refusals.push_back({FromDisplay(reason)});
     if (!refusals.empty()) return refusals;
 
@@ -172,7 +182,8 @@ std::string TATMSIntegration::ImportStagingData(const ExchangeFile& file, int aN
     const TCNode* node = FNetwork->NetNode(aNodeId);
     if (!node || !FATMSStaging) return "";
     if (node->Plan() && node->Plan()->mTimePlanIsLocked) return "Error - Timing plan is locked.";
-    for (const auto& [message, type] : CheckStagedTiming(*FATMSStaging, *FNetwork, aNodeId)) // the node may have been edited since
+    for (const auto& [message, type] :
+         CheckStagedTiming(*FATMSStaging, *FNetwork, aNodeId)) // the node may have been edited since
         if (type == irmError) return message;
     ApplyStagedTiming(*FATMSStaging, *FNetwork, aNodeId, file.ControllerNumber());
     SetDefaultBucket(file.BucketGUID);
@@ -188,7 +199,8 @@ IntegrationResults TATMSIntegration::UploadIntersection(int aIntersectionNumber,
     if (std::ranges::none_of(node->mApproachs, isNamed))
         return {{"Intersection name must not be blank. Enter Street Names in the Lane Settings."}};
     TATMSStaging staging;
-    if (const std::string refusal = staging.PopulateFromPontara(*FNetwork, aIntersectionNumber); !refusal.empty()) return {{refusal}};
+    if (const std::string refusal = staging.PopulateFromPontara(*FNetwork, aIntersectionNumber); !refusal.empty())
+        return {{refusal}};
 
     const IKvIntegration::Upload upload{.staging = staging.ToJSON(),
                                         .intersectionName = ToDisplay(TCNode::GetIntersectionName(*node)),

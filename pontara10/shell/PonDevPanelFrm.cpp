@@ -24,20 +24,26 @@ template <SIM_ProtPermPhaseType use> double TurnFactor(Group g) {
     return 1e-6 * OverridableValue(g.mFfLT1000[use]) * OverridableValue(g.mFfRT1000);
 }
 
-const Figures kVolumes = {{"10thPercentile", Volume<1>}, {"30thPercentile", Volume<2>}, {"50thPercentile", Volume<3>},
-                          {"70thPercentile", Volume<4>}, {"90thPercentile", Volume<5>}};
+const Figures kVolumes = {{"10thPercentile", Volume<1>},
+                          {"30thPercentile", Volume<2>},
+                          {"50thPercentile", Volume<3>},
+                          {"70thPercentile", Volume<4>},
+                          {"90thPercentile", Volume<5>}};
 const Figures kSaturation = {{"FinalSatFlow", [](Group g) -> double { return g.GetSatFlowRatePerm(); }},
-    {"BaseSatFLow", Field<&TSLaneGroup::mIdealFlow>}, {"NumberOfLanes", Field<&TSLaneGroup::mLaneGroupLanesNumber>},
-    {"AdjFactorForLaneWidth", Field<&TSLaneGroup::mLaneWidthFactor>}, {"AdjFactorForHeavyVeh", Field<&TSLaneGroup::mHeavyVehFactor>},
-    {"AdjFactorForApproachGrade", Field<&TSLaneGroup::mApproachGradeFactor>},
-    {"AdjFactorForParkingActivity", Field<&TSLaneGroup::mParkingFactor>},
-    {"AdjFactorForBlockingEffectBuses", Field<&TSLaneGroup::mBusBlockingFactor>},
-    {"AdjFactorForAreaType", Field<&TSLaneGroup::mAreaTypeFactor>},
-    {"AdjFactorForLaneUtilization", [](Group g) { return g.GetLaneUtilFactor(); }},
-    {"AdjFactorForLeftTurnsPROT", TurnFactor<SIM_PROTECTED>}, {"AdjFactorForLeftTurnsPERM", TurnFactor<SIM_PERMITTED>},
-    {"AdjFactorForRightTurns", [](Group g) { return TurnFactor<SIM_PROTECTED>(g) * g.FRPB; }},
-    {"AdjFactorForPedForLeft", [](Group g) -> double { return g.FLPB; }},
-    {"AdjFactorForPedBikeForRight", [](Group g) -> double { return g.FRPB; }}};
+                             {"BaseSatFLow", Field<&TSLaneGroup::mIdealFlow>},
+                             {"NumberOfLanes", Field<&TSLaneGroup::mLaneGroupLanesNumber>},
+                             {"AdjFactorForLaneWidth", Field<&TSLaneGroup::mLaneWidthFactor>},
+                             {"AdjFactorForHeavyVeh", Field<&TSLaneGroup::mHeavyVehFactor>},
+                             {"AdjFactorForApproachGrade", Field<&TSLaneGroup::mApproachGradeFactor>},
+                             {"AdjFactorForParkingActivity", Field<&TSLaneGroup::mParkingFactor>},
+                             {"AdjFactorForBlockingEffectBuses", Field<&TSLaneGroup::mBusBlockingFactor>},
+                             {"AdjFactorForAreaType", Field<&TSLaneGroup::mAreaTypeFactor>},
+                             {"AdjFactorForLaneUtilization", [](Group g) { return g.GetLaneUtilFactor(); }},
+                             {"AdjFactorForLeftTurnsPROT", TurnFactor<SIM_PROTECTED>},
+                             {"AdjFactorForLeftTurnsPERM", TurnFactor<SIM_PERMITTED>},
+                             {"AdjFactorForRightTurns", [](Group g) { return TurnFactor<SIM_PROTECTED>(g) * g.FRPB; }},
+                             {"AdjFactorForPedForLeft", [](Group g) -> double { return g.FLPB; }},
+                             {"AdjFactorForPedBikeForRight", [](Group g) -> double { return g.FRPB; }}};
 
 void ShowRows(QTableWidget& table, const QStringList& headers, const std::vector<QStringList>& rows) {
     table.setEditTriggers(QAbstractItemView::NoEditTriggers);
@@ -45,7 +51,8 @@ void ShowRows(QTableWidget& table, const QStringList& headers, const std::vector
     table.setHorizontalHeaderLabels(headers);
     table.setRowCount(static_cast<int>(rows.size()));
     for (int row = 0; row < table.rowCount(); ++row)
-        for (int column = 0; column < table.columnCount(); ++column) table.setItem(row, column, new QTableWidgetItem(rows[row][column]));
+        for (int column = 0; column < table.columnCount(); ++column)
+            table.setItem(row, column, new QTableWidgetItem(rows[row][column]));
     table.resizeColumnsToContents();
 }
 
@@ -62,10 +69,14 @@ void ShowFigures(QTableWidget& table, const Figures& figures, const TSSignal* si
 }
 
 std::string ApproachJson(const TCApproach& approach) {
-    const std::pair<const char*, int32_t> fields[] = {{"mAppDestinNodeId", +approach.mAppDestinNodeId}, {"mApproachId", +approach.mApproachId},
-        {"mAppSourceNodeId", +approach.mAppSourceNodeId}, {"mReverseApproachId", +approach.mReverseApproachId},
-        {"mInputApproachLinkDistance", approach.InputApproachLinkDistance()}, {"mApproachSpeed", +approach.mApproachSpeed},
-        {"PercMidBlock", +approach.PercMidBlock}, {"mGrade", +approach.mGrade}};
+    const std::pair<const char*, int32_t> fields[] = {{"mAppDestinNodeId", +approach.mAppDestinNodeId},
+                                                      {"mApproachId", +approach.mApproachId},
+                                                      {"mAppSourceNodeId", +approach.mAppSourceNodeId},
+                                                      {"mReverseApproachId", +approach.mReverseApproachId},
+                                                      {"mInputApproachLinkDistance", approach.InputApproachLinkDistance()},
+                                                      {"mApproachSpeed", +approach.mApproachSpeed},
+                                                      {"PercMidBlock", +approach.PercMidBlock},
+                                                      {"mGrade", +approach.mGrade}};
     std::string json = "{\"mApproachName\": " + ValueToJSON(&approach.mApproachName, "", jtString);
     for (const auto& [name, value] : fields) json += ",\n\"" + std::string(name) + "\": " + ValueToJSON(&value, "", jtInt32);
     return json + "}";
@@ -112,10 +123,11 @@ TDevPanelFrm::TDevPanelFrm(QWidget* owner, TCNetwork& network, SqlConnection& da
     tabs->addTab(BuildExchangeTab(), "ATMS Integration");
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins({});
-    all->addWidget(Page({CommandButton("Get Selected Node", "Read its figures again", [this] { InitData(iNodeID); }),
-                         CommandButton("     Previous Node", "The next lower number", [this] { StepNode(-1); }),
-                         CommandButton("     Next Node", "The next higher number", [this] { StepNode(1); }), currentNode, lastRefresh},
-                        {tabs}));
+    all->addWidget(
+        Page({CommandButton("Get Selected Node", "Read its figures again", [this] { InitData(iNodeID); }),
+              CommandButton("     Previous Node", "The next lower number", [this] { StepNode(-1); }),
+              CommandButton("     Next Node", "The next higher number", [this] { StepNode(1); }), currentNode, lastRefresh},
+             {tabs}));
     resize(900, 560);
 }
 
@@ -171,7 +183,8 @@ QWidget* TDevPanelFrm::BuildSqlTab(SqlConnection& database) {
             for (const SqlRow& row : database.Query(statement)) {
                 rows.emplace_back();
                 for (int i = 0; i < row.Count(); ++i) rows.back() << QString::fromStdString(row.Text(i));
-                while (headers.size() < row.Count()) headers << QString::fromStdString(row.Name(static_cast<int>(headers.size())));
+                while (headers.size() < row.Count())
+                    headers << QString::fromStdString(row.Name(static_cast<int>(headers.size())));
             }
             ShowRows(*table, headers, rows);
             result->setText("Query Succeeded.");
@@ -192,7 +205,9 @@ void TDevPanelFrm::FillBuckets() {
 QWidget* TDevPanelFrm::BuildExchangeTab() {
     auto *key = new QLineEdit, *clientId = new QLineEdit("6866");
     auto *files = new QListWidget, *notifications = new QListWidget;
-    const auto subscribe = [=, this] { exchange->SubscribeToBucket(StoredText(key->text())) ? FillBuckets() : key->setStyleSheet("color: red"); };
+    const auto subscribe = [=, this] {
+        exchange->SubscribeToBucket(StoredText(key->text())) ? FillBuckets() : key->setStyleSheet("color: red");
+    };
     const auto unsubscribe = [this] {
         if (exchange->UnsubscribeFromBucket(SelectedBucket())) FillBuckets();
     };
@@ -207,12 +222,13 @@ QWidget* TDevPanelFrm::BuildExchangeTab() {
                               CommandButton("View Files", "Of the selected folder", viewFiles), new QPushButton("Upload"),
                               CommandButton("Clear", "The notifications", [=] { notifications->clear(); })},
                              {buckets, files, notifications});
-    QWidget* page = Page({CommandButton("Init DLL", "Connect to the exchange", [=, this] {
-                             exchange = std::make_unique<TATMSIntegration>();
-                             exchange->Init(true);
-                             FillBuckets();
-                             controls->show();
-                         })},
+    QWidget* page = Page({CommandButton("Init DLL", "Connect to the exchange",
+                                        [=, this] {
+                                            exchange = std::make_unique<TATMSIntegration>();
+                                            exchange->Init(true);
+                                            FillBuckets();
+                                            controls->show();
+                                        })},
                          {controls});
     controls->hide();
     return page;

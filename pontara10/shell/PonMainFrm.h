@@ -8,11 +8,11 @@
 #include "PonMainWindow.h"
 #include "PonOptDM.h"
 #include "PonTimeTrackerFrm.h"
-#include "TimingExchangeCommands.h"
 #include "Progress.h"
 #include "RecentDocuments.h"
 #include "Ribbon.h"
 #include "StatusPanel.h"
+#include "TimingExchangeCommands.h"
 #include <array>
 #include <chrono>
 #include <QTimer>

@@ -26,7 +26,8 @@ TimingExchangeCommands::TimingExchangeCommands(TfrmPontaraMain& window)
 }
 
 void TimingExchangeCommands::Open(TimingExchange way, const std::string& caller) {
-    TMVVMController::GetInstance().CreateFormView(way == TimingExchange::Import ? vATMSImport : vATMSExport, main.ChildFormPanel, caller, {});
+    TMVVMController::GetInstance().CreateFormView(way == TimingExchange::Import ? vATMSImport : vATMSExport, main.ChildFormPanel,
+                                                  caller, {});
 }
 
 void TimingExchangeCommands::CheckIfAsked() {
@@ -40,7 +41,8 @@ void TimingExchangeCommands::StartCheck() {
     askedAgain = std::exchange(fInATMSNotificationThread, true);
     if (askedAgain) return; // the check under way may have missed it
     FATMSNotificationThread = std::jthread([this] {
-        QMetaObject::invokeMethod(this, [this, found = AreThereNewFiles()] { ATMSCheckDone(found); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this, found = AreThereNewFiles()] { ATMSCheckDone(found); }, Qt::QueuedConnection);
     });
 }
 

@@ -19,7 +19,8 @@ constexpr const char *kBucket = "3f6b8a14-92c7-4e55-b0d1-6c2f7e9a4b80", *kSample
 
 void CopySampleFolder(const fs::path& root) {
     fs::create_directories(root / kBucket);
-    fs::copy(SourceFolder() / "resources/exchange", root / kBucket, fs::copy_options::overwrite_existing | fs::copy_options::recursive);
+    fs::copy(SourceFolder() / "resources/exchange", root / kBucket,
+             fs::copy_options::overwrite_existing | fs::copy_options::recursive);
 }
 
 // Somebody with the sample arterial open, who has subscribed to the shared folder.
@@ -44,10 +45,12 @@ struct User {
 };
 
 std::vector<int> TimingOf(const TSTimePlan& plan) {
-    std::vector<int> figures{plan.mTimePlanControlType, plan.mTimePlanCycle, plan.GetTimePlanOffset(), plan.GetRefPhaseOld(), plan.RefPos};
+    std::vector<int> figures{plan.mTimePlanControlType, plan.mTimePlanCycle, plan.GetTimePlanOffset(), plan.GetRefPhaseOld(),
+                             plan.RefPos};
     for (int n = 1; n <= 8; ++n) {
         const TSPhase& phase = *plan.GetPhaseObject(n);
-        figures.insert(figures.end(), {phase.maxSplit, phase.mPhaseYellowTime, phase.mPhaseOffset, plan.GetRecall(n), plan.mTimePlanPhasePosn[n]});
+        figures.insert(figures.end(), {phase.maxSplit, phase.mPhaseYellowTime, phase.mPhaseOffset, plan.GetRecall(n),
+                                       plan.mTimePlanPhasePosn[n]});
     }
     return figures;
 }
@@ -107,7 +110,8 @@ TEST_F(Exchange, AFaultyFileIsRefusedWithItsReasonBeforeAnythingChanges) {
         {"\"Timing\"", "\"Other\"", "The file is damaged or cut short."},
         {"\"Patterns_Seqnc\"", "\"x\"", "Error importing Tellura timing. Patterns_Seqnc is missing"},
         {"[5, 10, 5,", "[5, 0, 5,", "The selected file is incomplete. Missing Min Green."},
-        {"[7, 8, 0, 0]", "[7, 0, 0, 0]", "The selected file is incomplete. Missing enabled phases from Ring and Barrier structure."},
+        {"[7, 8, 0, 0]", "[7, 0, 0, 0]",
+         "The selected file is incomplete. Missing enabled phases from Ring and Barrier structure."},
         {"[7, 8, 0, 0]", "[7, 8, 99, 0]", "names a phase that does not exist"},
         {"Off_Ref\": 1", "Off_Ref\": 4", "Unknown Reference To from controller database: 4"},
         {"[3.5, 4.0,", "[3.5, 1e300,", "that no controller can have"},
@@ -129,7 +133,8 @@ TEST_F(Exchange, AFaultyFileIsRefusedWithItsReasonBeforeAnythingChanges) {
 TEST_F(Exchange, KeysAndIdsNeverBecomePaths) {
     User bob(folder / "bob.ini");
     const std::string around = std::string("../Exchange/") + kBucket;
-    for (const std::string& key : {around, std::string(kBucket), std::string()}) EXPECT_FALSE(bob.exchange.SubscribeToBucket(key));
+    for (const std::string& key : {around, std::string(kBucket), std::string()})
+        EXPECT_FALSE(bob.exchange.SubscribeToBucket(key));
     EXPECT_TRUE(bob.exchange.GetFiles(around).empty());
     EXPECT_TRUE(HasErrors(bob.exchange.ValidateTimingData({"../" + std::string(kBucket) + "/folder", kBucket, "1"}, Now(), 1)));
     EXPECT_THAT(FileContent(folder / "bob.ini"), testing::Not(HasSubstr("sample-city")));
@@ -141,13 +146,15 @@ TEST_F(Exchange, TheWizardLeadsFromTheMarkOnTheRibbonToTheImport) {
     CopySampleFolder(ProgramFolder() / "Sample Exchange");
     ASSERT_TRUE(TATMSIntegration().SubscribeToBucket("sample-city"));
     for (const char* name : {"Harbor Boulevard.pon", "Harbor Boulevard.sim"}) fs::copy(SampleFile(name), folder / name);
+    RegisterChildWindow<TMapWnd>(cwMap);
     TfrmPontaraMain main;
     main.Start(folder / "Harbor Boulevard.pon");
     const auto marked = [&] { return main.Item("dxbATMS")->PictureName() == "central-system-news"; };
     EXPECT_TRUE(QTest::qWaitFor(marked, 60'000));
 
     main.Item("actionATMSImport")->trigger();
-    auto& wizard = dynamic_cast<TviewModelATMSImport&>(*TMVVMController::GetInstance().GetFormAtPosition(vpRight)->GetViewModel());
+    auto& wizard =
+        dynamic_cast<TviewModelATMSImport&>(*TMVVMController::GetInstance().GetFormAtPosition(vpRight)->GetViewModel());
     for (int step = 0; step < 3; ++step) wizard.RequestNextStep();
     EXPECT_EQ(wizard.NextLabel(), ""); // it waits for an intersection
     main.DoOpenPropertyForm(cwMap, 1, 0, true, fvSidePanel);

@@ -80,12 +80,14 @@ QJsonObject Staged(QJsonObject timing) {
 class FolderExchange : public IKvIntegration {
 public:
     explicit FolderExchange(const fs::path& settingsFile)
-        : settings(settingsFile), root(settings.ReadString(kSettings, "Folder", (settingsFile.parent_path() / "Exchange").string())) {}
+        : settings(settingsFile),
+          root(settings.ReadString(kSettings, "Folder", (settingsFile.parent_path() / "Exchange").string())) {}
 
     std::string GetBuckets() override {
         std::vector<std::string> records;
         for (const std::string& bucket : Subscribed())
-            records.push_back(Joined({bucket, Field(bucket, "AgencyID"), Field(bucket, "AgencyName"), Field(bucket, "Department")}, '|'));
+            records.push_back(
+                Joined({bucket, Field(bucket, "AgencyID"), Field(bucket, "AgencyName"), Field(bucket, "Department")}, '|'));
         return Joined(records, '`');
     }
 
@@ -105,7 +107,9 @@ public:
         return IsSubscribed(bucket) && settings.DeleteKey(kSubscriptions, bucket);
     }
 
-    std::string GetNameFromBucket(const std::string& bucket) override { return IsSubscribed(bucket) ? Field(bucket, "AgencyName") : ""; }
+    std::string GetNameFromBucket(const std::string& bucket) override {
+        return IsSubscribed(bucket) ? Field(bucket, "AgencyName") : "";
+    }
 
     std::string GetFiles(const std::string& bucket) override {
         std::vector<std::string> records;
@@ -113,7 +117,8 @@ public:
             const QJsonObject file = ReadFile(guid, bucket);
             const bool own = !User().empty() && file["Uploader"].toString() == Q(User());
             QJsonObject record{{"Id", Q(guid)}, {"CreatedByApp", own ? "Pontara" : "Tellura"}};
-            for (const char* key : {"ATMSControllerID", "IntersectionName", "NoteInfo"}) record[key] = file[key].toVariant().toString();
+            for (const char* key : {"ATMSControllerID", "IntersectionName", "NoteInfo"})
+                record[key] = file[key].toVariant().toString();
             record["LastModified"] = file["LastModified"].toString("1970-01-01T00:00:00Z");
             if (file.isEmpty()) record["IntersectionName"] = "(a damaged file)";
             records.push_back(Compact(record));

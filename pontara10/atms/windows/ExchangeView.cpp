@@ -13,7 +13,9 @@
 
 void RegisterExchangeViews() {
     TMVVMController& controller = TMVVMController::GetInstance();
-    controller.RegisterModels({{.ModelID = mdlATMSIntegration, .ModelClass = [] { return std::make_unique<TATMSIntegration>(); }, .ModelIDs = mdlNetwork}});
+    controller.RegisterModels({{.ModelID = mdlATMSIntegration,
+                                .ModelClass = [] { return std::make_unique<TATMSIntegration>(); },
+                                .ModelIDs = mdlNetwork}});
     controller.RegisterViewModels({{vmATMSImport, [] { return std::make_unique<TviewModelATMSImport>(); }, mdlATMSIntegration},
                                    {vmATMSExport, [] { return std::make_unique<TviewModelATMSExport>(); }, mdlATMSIntegration},
                                    {vmATMSManage, [] { return std::make_unique<TviewModelATMSManage>(); }, mdlATMSIntegration}});
@@ -35,7 +37,8 @@ const ExchangeFolder* ExchangeViewModel::CurrentFolder() const {
 void ExchangeViewModel::UpdateBucketsTable() {
     mtBuckets = Exchange().GetBuckets();
     const std::string last = Exchange().DefaultBucket();
-    const auto used = std::ranges::find_if(mtBuckets, [&](const ExchangeFolder& folder) { return SameText(folder.BucketGUID, last); });
+    const auto used =
+        std::ranges::find_if(mtBuckets, [&](const ExchangeFolder& folder) { return SameText(folder.BucketGUID, last); });
     currentFolder = used == mtBuckets.end() ? 0 : static_cast<int>(used - mtBuckets.begin());
 }
 
@@ -68,7 +71,8 @@ static QLabel* Heading(const QString& text, double size) {
     return label;
 }
 
-ExchangeView::ExchangeView(const QString& title) : pc(new QStackedWidget), PnlNavigate(new QHBoxLayout), titleRow(new QHBoxLayout) {
+ExchangeView::ExchangeView(const QString& title)
+    : pc(new QStackedWidget), PnlNavigate(new QHBoxLayout), titleRow(new QHBoxLayout) {
     titleRow->addWidget(Heading(title, 1.25), 1);
     AddTitleButton("close", "Close", [this] { CloseClick(); });
     auto* rows = new QVBoxLayout;
@@ -143,7 +147,8 @@ QListWidget* ExchangeView::MessageList() {
 void ExchangeView::ShowMessages(QListWidget& list) const {
     list.clear();
     for (const auto& [message, type] : Model().mtValidation)
-        new QListWidgetItem(type == irmDetail ? QIcon() : Picture(type == irmError ? "message-error" : "message-warning"), ShownText(message), &list);
+        new QListWidgetItem(type == irmDetail ? QIcon() : Picture(type == irmError ? "message-error" : "message-warning"),
+                            ShownText(message), &list);
 }
 
 void ExchangeView::ExchangeChanged() {

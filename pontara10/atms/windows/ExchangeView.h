@@ -25,8 +25,8 @@ public:
     IntegrationResults mtValidation;
 
 protected:
-    void UpdateBucketsTable();  // the folder that was used last becomes current
-    void FollowCurrentNode();   // of the map, or of a sheet, under the view
+    void UpdateBucketsTable(); // the folder that was used last becomes current
+    void FollowCurrentNode();  // of the map, or of a sheet, under the view
     void LogUse(const char* metric) const;
 
 private:

@@ -32,7 +32,8 @@ TviewATMSExportForm::TviewATMSExportForm()
 
     QBoxLayout& choice = AddPage("Select Exchange Folder");
     choice.addWidget(cxgBuckets = FolderList(), 1);
-    choice.addWidget(Text("You are subscribed to the above Exchange Folders. Select one to export signal timing data to Tellura.   "));
+    choice.addWidget(
+        Text("You are subscribed to the above Exchange Folders. Select one to export signal timing data to Tellura.   "));
     choice.addLayout(fields);
     choice.addWidget(lblNode = Text());
     QBoxLayout& complete = AddPage();
@@ -40,10 +41,12 @@ TviewATMSExportForm::TviewATMSExportForm()
     complete.addWidget(lblStatus = Text());
     complete.addWidget(cxgValidate = MessageList());
 
-    PnlNavigate->addWidget(lblBack = Button("Back: Select Intersection to Export ", "To the step before", [this] { vm().StepTo(stepSelectBucket); }));
+    PnlNavigate->addWidget(lblBack = Button("Back: Select Intersection to Export ", "To the step before",
+                                            [this] { vm().StepTo(stepSelectBucket); }));
     PnlNavigate->addWidget(lblSelectIntersection = new QLabel("Please select an intersection"));
     PnlNavigate->addStretch();
-    PnlNavigate->addWidget(lblExport = Button("Next: Export Timing Data", "Put the timing into the folder", [this] { vm().StepTo(stepExport); }));
+    PnlNavigate->addWidget(
+        lblExport = Button("Next: Export Timing Data", "Put the timing into the folder", [this] { vm().StepTo(stepExport); }));
 }
 
 void TviewATMSExportForm::NotifyEvent() {

@@ -10,8 +10,8 @@ struct StepTexts {
     std::string title;
     int number;
 };
-const StepTexts kSteps[] = {{"Select Exchange Folder", 1}, {"Select File to Import", 2},  {"Select Time and Date", 3},
-                            {"Data Validation", 4},        {"Data Validation", 4},        {"Confirm Signal Timings", 5},
+const StepTexts kSteps[] = {{"Select Exchange Folder", 1}, {"Select File to Import", 2}, {"Select Time and Date", 3},
+                            {"Data Validation", 4},        {"Data Validation", 4},       {"Confirm Signal Timings", 5},
                             {"Import Signal Timings", 6},  {"Import Signal Timings", 6}};
 
 QTableWidget* NewTable() {
@@ -70,7 +70,8 @@ bool TviewModelATMSImport::CanGoOn() const {
 void TviewModelATMSImport::OpenFolder() {
     mtFiles = Exchange().GetFiles(CurrentFolder()->BucketGUID);
     std::erase_if(mtFiles, [](const ExchangeFile& file) { return file.IsOwn(); });
-    const auto named = std::ranges::find_if(mtFiles, [this](const ExchangeFile& file) { return SameText(file.FileGUID, fDefaultFileGuid); });
+    const auto named =
+        std::ranges::find_if(mtFiles, [this](const ExchangeFile& file) { return SameText(file.FileGUID, fDefaultFileGuid); });
     currentFile = named == mtFiles.end() ? 0 : static_cast<int>(named - mtFiles.begin());
     Exchange().SetFilesViewed(CurrentFolder()->BucketGUID);
 }
@@ -79,7 +80,8 @@ void TviewModelATMSImport::RequestNextStep() {
     if (!CanGoOn()) return;
     const eStep next = fStep == stepSelectDate && fNodeID > 0 ? stepValidate : static_cast<eStep>(fStep + 1);
     if (next == stepSelectFile) OpenFolder();
-    if (next == stepValidate) mtValidation = Exchange().ValidateTimingData(mtFiles[currentFile], fSelectedDate + fSelectedTime, fNodeID);
+    if (next == stepValidate)
+        mtValidation = Exchange().ValidateTimingData(mtFiles[currentFile], fSelectedDate + fSelectedTime, fNodeID);
     if (next == stepImport) {
         fImportResult = Exchange().ImportStagingData(mtFiles[currentFile], fNodeID);
         LogUse("ATMSIntegrationImported");
@@ -130,11 +132,13 @@ TviewATMSImportForm::TviewATMSImportForm() : ExchangeView("Tellura Import") {
 void TviewATMSImportForm::BuildChoicePages() {
     QBoxLayout& folders = AddPage("Select Exchange Folder");
     folders.addWidget(cxgBuckets = FolderList());
-    folders.addWidget(Text("You are subscribed to the above Exchange Folders. Select one to begin importing signal timing data that "
-                           "has been shared with you from Tellura.   "));
+    folders.addWidget(
+        Text("You are subscribed to the above Exchange Folders. Select one to begin importing signal timing data that "
+             "has been shared with you from Tellura.   "));
     QBoxLayout& files = AddPage("Select File to Import");
     files.addWidget(cxgFiles = MessageList());
-    files.addWidget(Text("The selected Exchange Folder contains the above files. Select one to being importing the signal timing data.  "));
+    files.addWidget(
+        Text("The selected Exchange Folder contains the above files. Select one to being importing the signal timing data.  "));
     cxgFiles->setSelectionMode(QAbstractItemView::SingleSelection);
     connect(cxgFiles, &QListWidget::currentRowChanged, this, [this](int row) { vm().currentFile = row; });
 }
@@ -143,15 +147,17 @@ void TviewATMSImportForm::BuildDatePage() {
     DatePicker = new QCalendarWidget;
     DatePicker->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
     auto* DatePickerScroll = new QDateEdit(DatePicker->selectedDate());
-    connect(DatePicker, &QCalendarWidget::selectionChanged, this, [=, this] { DatePickerScroll->setDate(DatePicker->selectedDate()); });
+    connect(DatePicker, &QCalendarWidget::selectionChanged, this,
+            [=, this] { DatePickerScroll->setDate(DatePicker->selectedDate()); });
     connect(DatePickerScroll, &QDateEdit::dateChanged, DatePicker, &QCalendarWidget::setSelectedDate);
     auto* fields = new QFormLayout;
     fields->addRow("Date", DatePickerScroll);
     fields->addRow("Time", TimePicker = new QTimeEdit);
 
     QBoxLayout& page = AddPage("Select Time and Date");
-    page.addWidget(Text(" Select the time and date that this Pontara model represents. The corresponding pattern will be selected "
-                        "based on the schedule shared from Tellura."));
+    page.addWidget(
+        Text(" Select the time and date that this Pontara model represents. The corresponding pattern will be selected "
+             "based on the schedule shared from Tellura."));
     page.addLayout(fields);
     page.addWidget(DatePicker);
     page.addStretch();
@@ -160,13 +166,15 @@ void TviewATMSImportForm::BuildDatePage() {
 
 void TviewATMSImportForm::BuildResultPages() {
     AddPage("Data Validation")
-        .addWidget(Text("Select the intersection in the Map View that corresponds to the signal timing data from Tellura."), 1, Qt::AlignTop);
+        .addWidget(Text("Select the intersection in the Map View that corresponds to the signal timing data from Tellura."), 1,
+                   Qt::AlignTop);
 
     QBoxLayout& validation = AddPage("Data Validation");
     validation.addWidget(lblValidateNodeLabel = Text());
     validation.addWidget(cxgValidate = MessageList());
-    validation.addWidget(lblMainMessage = Text("Press Next to continue, or select the intersection in the Map View that corresponds to "
-                                               "the signal timing data from Tellura."));
+    validation.addWidget(lblMainMessage =
+                             Text("Press Next to continue, or select the intersection in the Map View that corresponds to "
+                                  "the signal timing data from Tellura."));
     QBoxLayout& preview = AddPage("Confirm Signal Timings");
     preview.addWidget(lblPreviewNodeLabel = Text());
     preview.addWidget(memNodeBlock = Text());
@@ -202,7 +210,8 @@ void TviewATMSImportForm::ShowPreview() {
     const PreviewTable rings = RingAndBarrierTable(staging);
     ShowTable(*cxgRingAndBarrier, rings);
     for (int column = 1; column < cxgRingAndBarrier->columnCount(); ++column) // most places are empty
-        cxgRingAndBarrier->setColumnHidden(column, std::all_of(rings.begin() + 1, rings.end(), [=](const auto& ring) { return ring[column].empty(); }));
+        cxgRingAndBarrier->setColumnHidden(
+            column, std::all_of(rings.begin() + 1, rings.end(), [=](const auto& ring) { return ring[column].empty(); }));
     ShowTable(*cxvTiming, PhaseTable(staging));
 }
 

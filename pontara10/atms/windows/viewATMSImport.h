@@ -7,7 +7,16 @@ class QTableWidget;
 // The import: a folder, a file, a time, an intersection; what is wrong; a preview; done. Another node begins it anew.
 class TviewModelATMSImport : public ExchangeViewModel {
 public:
-    enum eStep { stepSelectBucket, stepSelectFile, stepSelectDate, stepSelectIntersection, stepValidate, stepPreview, stepImport, stepClose };
+    enum eStep {
+        stepSelectBucket,
+        stepSelectFile,
+        stepSelectDate,
+        stepSelectIntersection,
+        stepValidate,
+        stepPreview,
+        stepImport,
+        stepClose
+    };
 
     void Init() override;
     void NodeIDChanged() override;

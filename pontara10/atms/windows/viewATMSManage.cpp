@@ -51,7 +51,8 @@ void TviewATMSManageForm::BuildFoldersPage() {
     cxgManageFolders->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     cxgManageFolders->header()->setSectionResizeMode(kName, QHeaderView::Stretch);
     connect(cxgManageFolders, &QTreeWidget::currentItemChanged, this, [this] { SetButtons(); });
-    connect(cxgManageFolders, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* row) { Guarded([&] { FolderExpanded(*row); }); });
+    connect(cxgManageFolders, &QTreeWidget::itemExpanded, this,
+            [this](QTreeWidgetItem* row) { Guarded([&] { FolderExpanded(*row); }); });
 
     auto* subscribing = new QHBoxLayout;
     subscribing->addWidget(ExchangeFolderGuidEdit = new QLineEdit);
@@ -61,13 +62,16 @@ void TviewATMSManageForm::BuildFoldersPage() {
         ExchangeChanged();
     }));
     auto* wizards = new QHBoxLayout;
-    wizards->addWidget(exportButton = Button("Export to Folder", "Put an intersection's timing there", [this] { OpenWizard(vATMSExport, {}); }));
-    wizards->addWidget(importButton = Button("Import File", "Take its timing over", [this] { OpenWizard(vATMSImport, SelectedFile()->FileGUID); }));
+    wizards->addWidget(
+        exportButton = Button("Export to Folder", "Put an intersection's timing there", [this] { OpenWizard(vATMSExport, {}); }));
+    wizards->addWidget(importButton = Button("Import File", "Take its timing over",
+                                             [this] { OpenWizard(vATMSImport, SelectedFile()->FileGUID); }));
 
     QBoxLayout& page = AddPage();
-    page.addWidget(Text("You are subscribed to the following Exchange Folders. Select an Exchange Folder to view contents or upload an "
-                        "intersection.\n\nItems in gray were uploaded by Pontara and cannot be imported. Items in bold have not yet "
-                        "been imported."));
+    page.addWidget(
+        Text("You are subscribed to the following Exchange Folders. Select an Exchange Folder to view contents or upload an "
+             "intersection.\n\nItems in gray were uploaded by Pontara and cannot be imported. Items in bold have not yet "
+             "been imported."));
     page.addWidget(cxgManageFolders, 1);
     page.addWidget(StatusLabel = Text());
     page.addLayout(subscribing);
@@ -112,8 +116,9 @@ void TviewATMSManageForm::AddFolder(const ExchangeFolder& folder, const std::vec
 
     if (files.empty()) new QTreeWidgetItem(group, {"No files in bucket."});
     for (const ExchangeFile& file : files) {
-        auto* row = new QTreeWidgetItem(group, {ShownText(file.Display() + "\nNote: " + file.NoteInfo),
-                                                ShownText(DateToDisplayText(true, file.uploadedOn) + FormatDateTime("\nhh:nn", file.uploadedOn))});
+        auto* row = new QTreeWidgetItem(
+            group, {ShownText(file.Display() + "\nNote: " + file.NoteInfo),
+                    ShownText(DateToDisplayText(true, file.uploadedOn) + FormatDateTime("\nhh:nn", file.uploadedOn))});
         row->setToolTip(kName, row->text(kName).toHtmlEscaped());
         if (file.status == ExchangeFile::New) row->setIcon(kMark, Picture(kNewMark));
         QFont look = font();
@@ -148,7 +153,8 @@ void TviewATMSManageForm::FolderExpanded(QTreeWidgetItem& row) {
 }
 
 void TviewATMSManageForm::Unsubscribe(ExchangeFolder folder) {
-    if (Prompts().Message({"Unsubscribe from folder \"" + folder.AgencyName + "\"?", mtConfirmation, mbYes | mbNo}) != mrYes) return;
+    if (Prompts().Message({"Unsubscribe from folder \"" + folder.AgencyName + "\"?", mtConfirmation, mbYes | mbNo}) != mrYes)
+        return;
     vm().UnsubscribeFromBucket(folder.BucketGUID);
     ExchangeChanged();
 }
