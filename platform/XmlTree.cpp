@@ -93,10 +93,11 @@ std::unique_ptr<XmlElement> ReadXmlFile(const std::filesystem::path& file) {
     return ParseXml(text.str());
 }
 
-std::string WriteXml(const XmlElement& root, bool indented) {
+std::string WriteXml(const XmlElement& root, bool indented, int blanksALevel) {
     QByteArray bytes;
     QXmlStreamWriter writer(&bytes);
     writer.setAutoFormatting(indented);
+    writer.setAutoFormattingIndent(blanksALevel);
     writer.writeStartDocument();
     Write(writer, root);
     writer.writeEndDocument();

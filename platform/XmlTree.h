@@ -33,4 +33,4 @@ public:
 std::unique_ptr<XmlElement> ParseXml(std::string_view document);
 std::unique_ptr<XmlElement> ReadXmlFile(const std::filesystem::path& file); // EFileOpenError when it can't be read
 
-std::string WriteXml(const XmlElement& root, bool indented = true); // with its declaration, in UTF-8
+std::string WriteXml(const XmlElement& root, bool indented = true, int blanksALevel = 4); // with its declaration, in UTF-8
