@@ -1,0 +1,72 @@
+#include "MultiwayStopCriterion.h"
+#include "RoadwayNetworkCriterion.h"
+
+namespace ostrel {
+namespace {
+constexpr int32_t kCrashes = 5, kMajorVolume = 300, kMinorVolume = 200, kHours = 8;
+constexpr double kLeastDelay = 0.5; // minutes per vehicle
+constexpr double kHighSpeed = 40, kHighSpeedFactor = 0.7, kCombinationFactor = 0.8;
+} // namespace
+
+bool MultiwayStopCriterion::Evaluate() {
+    qualifyingHours.clear();
+    highSpeed = intersection->GetMaxMajorPct85Speed() > kHighSpeed;
+    volumeFactor = highSpeed ? kHighSpeedFactor : 1;
+    signalWarrantMet = AnySignalWarrantMet();
+    crashesMet = HasCrashes(kCrashes);
+    volumesMet = CheckVolumeHours(kMajorVolume * volumeFactor, kMinorVolume * volumeFactor);
+    combinationMet = false;
+    if (signalWarrantMet || crashesMet || volumesMet) return met = true;
+
+    volumeFactor = kCombinationFactor;
+    const bool nearlyTheVolumes = CheckVolumeHours(kMajorVolume * volumeFactor, kMinorVolume * volumeFactor);
+    return met = combinationMet = nearlyTheVolumes && HasCrashes(kCrashes * volumeFactor);
+}
+
+bool MultiwayStopCriterion::AnySignalWarrantMet() const {
+    const Intersection& site = *intersection;
+    const auto pedestriansMet = [&] { // California keeps the older form here
+        if (factory.forms == CriterionFactory::Forms::Californian) return IsMet(factory.CreatePedestrianVolume2003(), site);
+        return IsMet(factory.CreatePedestrianWarrant(), site);
+    };
+    return (site.includeWarrant1.IsSet() &&
+            (IsMet(factory.CreateWarrant1(), site) || IsMet(factory.CreateWarrant1Combination(), site))) ||
+           (site.includeWarrant2.IsSet() && IsMet(factory.CreateWarrant2(), site)) ||
+           (site.includeWarrant3.IsSet() &&
+            (IsMet(factory.CreateWarrant3Delay(), site) || IsMet(factory.CreateWarrant3Volume(), site))) ||
+           (site.includeWarrant4.IsSet() && pedestriansMet()) ||
+           (site.includeWarrant5.IsSet() && IsMet(factory.CreateWarrant5(), site)) ||
+           (site.includeWarrant6.IsSet() && IsMet(factory.CreateWarrant6(), site)) ||
+           (site.includeWarrant7.IsSet() && IsMet(factory.CreateWarrant7(), site)) ||
+           (site.includeWarrant8.IsSet() && IsMet(factory.CreateWarrant8(), site));
+}
+
+bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minorThreshold) {
+    delayMet = false;
+    const double delay = intersection->GetMinorDelay();
+    HourCounter hours;
+    for (const Time start : intersection->GetMajorVehicleVolumeTimes()) {
+        if (!hours.IsFree(start) || intersection->GetMajorVolumeInHour(start) < majorThreshold) continue;
+        const double vehicles = intersection->GetMinorVolumeInHour(start);
+        if (vehicles + GetMinorPedVolumeInHour(start) + GetMinorBicycleVolumeInHour(start) < minorThreshold) continue;
+        if (vehicles > 0 && delay / vehicles >= kLeastDelay) delayMet = true;
+        qualifyingHours.push_back(start);
+        hours.Count(start);
+    }
+    hoursMet = hours.count;
+    return volumeCheckMet = hoursMet >= kHours && delayMet;
+}
+
+double MultiwayStopCriterion::GetMinorPedVolumeInHour(Time start) const {
+    double sum = 0;
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) sum += approach->GetPedVolumeInHour(start);
+    return sum;
+}
+
+double MultiwayStopCriterion::GetMinorBicycleVolumeInHour(Time start) const {
+    double sum = 0;
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) sum += approach->GetBicycleVolumeInHour(start);
+    return sum;
+}
+
+} // namespace ostrel

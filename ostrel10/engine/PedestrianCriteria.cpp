@@ -1,0 +1,117 @@
+#include "PedestrianCriteria.h"
+#include "TextFields.h"
+
+namespace ostrel {
+namespace {
+
+struct PedestrianCurve {
+    Quadratic shape;
+    double xMin, xMax, yMax;
+    const char* title;
+};
+// At 100 % and at 70 %.
+constexpr PedestrianCurve kFourHourCurves[] = {
+    {{0.000375, 1.0025, 756.0, 400, 1100, 107}, 300, 1400, 500, "Warrant 4, Pedestrian Four-Hour Volume"},
+    {{0.000539, 1.0, 526.53, 270, 775, 75}, 200, 1000, 400, "Warrant 4, Pedestrian Four-Hour Volume (70% Factor)"}};
+constexpr PedestrianCurve kPeakHourCurves[] = {
+    {{0.00031, 1.059, 1024.0, 400, 1500, 133}, 300, 1800, 700, "Warrant 4, Pedestrian Peak Hour"},
+    {{0.000382222, 0.944, 662.8, 250, 1050, 93}, 200, 1200, 500, "Warrant 4, Pedestrian Peak Hour (70% Factor)"}};
+
+void Build(QuadraticWarrantCurve& curve, const PedestrianCurve& chosen) {
+    curve.SetShape(chosen.shape);
+    curve.xMin = chosen.xMin;
+    curve.xMax = chosen.xMax;
+    curve.yMax = chosen.yMax;
+    curve.title = chosen.title;
+    curve.curveName = "Warrant 4 Curve";
+    curve.xAxisTitle = "Major Street - Vehicles Per Hour - Total of Both Approaches (VPH)";
+    curve.yAxisTitle = "Total of All Pedestrians Crossing Major Street (PPH)";
+}
+
+} // namespace
+
+bool PedestrianVolume2003Criterion::HasTooFewGaps(const Approach& approach, Time start) {
+    const auto tooFew = [&](bool secondList) {
+        const int32_t gaps = approach.GetGapCountInHour(start, secondList);
+        return gaps >= 0 && gaps < 60;
+    };
+    return tooFew(false) || (ReadFlag(approach.medianRefuge, false) && tooFew(true));
+}
+
+bool PedestrianVolume2003Criterion::Evaluate() {
+    const bool slowWalkers = intersection->siteInfo.pedSpeed.value < 4;
+    const double fourHourThreshold = slowWalkers ? 50 : 100, peakHourThreshold = slowWalkers ? 95 : 190;
+    const Times starts = intersection->GetMinorPedVolumeTimes();
+    Times fourHourStarts, peakHourStarts;
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor))
+        for (const Time start : starts) {
+            const double pedestrians = approach->GetPedVolumeInHour(start);
+            if (pedestrians < fourHourThreshold || !HasTooFewGaps(*approach, start)) continue;
+            fourHourStarts.push_back(start);
+            if (pedestrians >= peakHourThreshold) peakHourStarts.push_back(start);
+        }
+    fourHourCount = HourCounter::Of(fourHourStarts);
+    peakHourCount = HourCounter::Of(peakHourStarts);
+    return met = fourHourCount >= 4 || peakHourCount >= 1;
+}
+
+bool PedestrianCurveCriterion::TestHours(Time step, HourPoints& above, HourPoints& below) {
+    above.clear();
+    below.clear();
+    BuildCurve();
+    for (Time start = 0; start < kDay; start += step) {
+        const double major = intersection->GetMajorVolumeInHour(start),
+                     pedestrians = intersection->GetMajorPedVolumeInHour(start);
+        if (major <= 0) continue;
+        const HourPoint hour{start, Truncated(major), Truncated(pedestrians)};
+        if (CurveValue(major) <= pedestrians)
+            above.push_back(hour);
+        else if (pedestrians > 0)
+            below.push_back(hour);
+    }
+    return met = HasEnoughHours(static_cast<int32_t>(above.size()));
+}
+
+void PedestrianFourHourCriterion::BuildCurve() {
+    Build(curve, kFourHourCurves[IsReducedVolumeCase()]);
+}
+
+void PedestrianPeakHourCriterion::BuildCurve() {
+    Build(curve, kPeakHourCurves[IsReducedVolumeCase()]);
+}
+
+void PedestrianPeakHourCriterion::FindPeakHour() {
+    peakHours.clear();
+    HourPoint best;
+    for (Time start = 0; start < kDay; start += kQuarterHour) {
+        const int32_t pedestrians = Truncated(intersection->GetMajorPedVolumeInHour(start));
+        if (pedestrians <= 0 || pedestrians < best.minorVolume) continue;
+        if (const int32_t major = Truncated(intersection->GetMajorVolumeInHour(start)); major > best.majorVolume)
+            peakHours = {best = {start, major, pedestrians}};
+    }
+}
+
+void PedestrianWarrant::SetIntersection(const Intersection* evaluated) {
+    intersection = evaluated;
+    fourHourPart.SetIntersection(evaluated);
+    peakHourPart.SetIntersection(evaluated);
+}
+
+void PedestrianWarrant::BuildCurves() {
+    fourHourPart.BuildCurve();
+    peakHourPart.BuildCurve();
+}
+
+bool PedestrianWarrant::Evaluate() {
+    fourHourMet = fourHourPart.Evaluate();
+    peakHourPart.FindPeakHour();
+    peakHourMet = peakHourPart.Evaluate();
+    return met = fourHourMet || peakHourMet;
+}
+
+const PedestrianCurveCriterion& PedestrianWarrant::GetActivePart() const {
+    if (peakHourPart.met) return peakHourPart;
+    return fourHourPart;
+}
+
+} // namespace ostrel

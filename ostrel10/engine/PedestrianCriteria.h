@@ -1,0 +1,66 @@
+#pragma once
+#include "VolumeCriteria.h"
+
+// Warrant 4 in its two forms.
+namespace ostrel {
+
+// Of 2003: pedestrians on a minor approach against fixed thresholds, in hours with too few gaps.
+class PedestrianVolume2003Criterion : public WarrantCriterion {
+public:
+    bool Evaluate() override;
+
+    int32_t fourHourCount = 0, peakHourCount = 0;
+
+private:
+    bool HasTooFewGaps(const Approach& approach, Time start);
+};
+
+// Pedestrians crossing the major street against a curve over its vehicles.
+class PedestrianCurveCriterion : public QuadraticCurveCriterion {
+public:
+    bool IsReducedVolumeCase() const override { return IsSmallOrFasterThan(35); }
+
+protected:
+    PedestrianCurveCriterion() : QuadraticCurveCriterion(4) {}
+    bool TestHours(Time step, HourPoints& above, HourPoints& below);
+};
+
+// Tests the clock hours.
+class PedestrianFourHourCriterion : public PedestrianCurveCriterion {
+public:
+    bool Evaluate() override { return TestHours(kHour, metHours, unmetHours); }
+    void BuildCurve() override;
+};
+
+// Tests an hour every 15 minutes, and needs four of them. Its lists are metHours2 and unmetHours2, so it reports 0 hours.
+class PedestrianPeakHourCriterion : public PedestrianCurveCriterion {
+public:
+    bool Evaluate() override { return TestHours(kQuarterHour, metHours2, unmetHours2); }
+    void BuildCurve() override;
+    void FindPeakHour(); // a later hour wins with no fewer pedestrians and more vehicles
+};
+
+// Since 2009: met by either part.
+class PedestrianWarrant : public WarrantCriterion {
+public:
+    bool IsReducedVolumeCase() const override { return GetActivePart().IsReducedVolumeCase(); }
+    bool HasEnoughHours(int32_t hours) const override { return GetActivePart().HasEnoughHours(hours); }
+    int32_t GetHoursRequired() const override { return GetActivePart().GetHoursRequired(); }
+    int32_t GetHoursMet() const override { return GetActivePart().GetHoursMet(); }
+    void SetIntersection(const Intersection* evaluated) override;
+    bool Evaluate() override;
+
+    bool IsFourHourMet() const { return fourHourMet; }
+    bool IsPeakHourMet() const { return peakHourMet; }
+    void BuildCurves();
+    WarrantCurve& GetActiveCurve() { return peakHourPart.met ? peakHourPart.curve : fourHourPart.curve; }
+    PedestrianFourHourCriterion& GetFourHourPart() { return fourHourPart; }
+    PedestrianPeakHourCriterion& GetPeakHourPart() { return peakHourPart; }
+    const PedestrianCurveCriterion& GetActivePart() const; // the peak hour when it is met
+
+    bool fourHourMet = false, peakHourMet = false;
+    PedestrianFourHourCriterion fourHourPart;
+    PedestrianPeakHourCriterion peakHourPart;
+};
+
+} // namespace ostrel

@@ -1,0 +1,29 @@
+#pragma once
+#include "CriterionFactory.h"
+
+namespace ostrel {
+
+// Warrant 8. Condition A: 1000 vehicles enter in some hour, now or with growth, and the volumes of five years on meet warrant
+// 1, 2 or 3. Condition B: 1000 enter in five hours of a weekend day.
+class RoadwayNetworkCriterion : public WarrantCriterion {
+public:
+    explicit RoadwayNetworkCriterion(CriterionFactory factory) : factory(factory) {}
+    bool Evaluate() override;
+    static double ProjectVolume(const Approach& approach, const UnitVolume& count); // five years on
+
+    int32_t peakEnteringVolume = 0;
+    double projectedPeakEnteringVolume = 0;
+    bool warrant1Projected = false, warrant2Projected = false, warrant3Projected = false;
+    bool conditionAMet = false, conditionBMet = false;
+    std::vector<double> weekendHourVolumes, projectedWeekendHourVolumes; // of the hours that count, in their order
+
+private:
+    bool EvaluateConditionA();
+    bool EvaluateConditionB();
+    void BuildProjectedIntersection(Intersection& projected) const;
+    double Growth() const;
+
+    CriterionFactory factory;
+};
+
+} // namespace ostrel

@@ -1,0 +1,35 @@
+#pragma once
+#include "VolumeCriteria.h"
+
+// The warrants that rest on what is known of the site: 5, 6, 7 and California's for bicycles.
+namespace ostrel {
+
+class SchoolCrossingCriterion : public WarrantCriterion {
+public:
+    bool Evaluate() override;
+};
+
+class CoordinatedSystemCriterion : public WarrantCriterion {
+public:
+    bool Evaluate() override;
+};
+
+// Five crashes that other remedies failed to reduce, and 80 % of the vehicles of warrant 1 or of the pedestrians.
+class CrashExperienceCriterion : public EightHourVolumeCriterion {
+public:
+    bool Evaluate() override;
+    bool DecideConditions(int32_t hoursA, int32_t hoursB) override;
+    double GetVolumeFactor() const override { return GetReducedFactor(0.8); }
+    bool CountPedestrianHours();
+
+    bool volumeMet = false, pedestrianMet = false;
+    int32_t pedestrianHours = 0;
+};
+
+class BicycleVolumeCriterion : public WarrantCriterion {
+public:
+    BicycleVolumeCriterion() : WarrantCriterion(1) {}
+    bool Evaluate() override;
+};
+
+} // namespace ostrel

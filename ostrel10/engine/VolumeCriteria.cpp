@@ -1,0 +1,134 @@
+#include "VolumeCriteria.h"
+#include "TextFields.h"
+#include <cmath>
+
+namespace ostrel {
+namespace {
+
+// [reduced][two or more lanes on the major street][on the minor street]
+using CurveTable = Quadratic[2][2][2];
+
+constexpr CurveTable kFourHourCurves = {
+    {{{0.00027, 0.73003, 557.978, 400, 1160, 80}, {0.00023, 0.73144, 643.445, 400, 1350, 115}},
+     {{0.00023, 0.73144, 643.445, 400, 1350, 80}, {0.00031, 0.97877, 858.973, 470, 1320, 115}}},
+    {{{0.00044, 0.7693, 396.803, 270, 800, 60}, {0.00037, 0.76954, 457.134, 280, 800, 80}},
+     {{0.00037, 0.76954, 457.134, 280, 940, 60}, {0.00049, 1.03083, 614.734, 330, 900, 80}}}};
+
+constexpr CurveTable kPeakHourCurves = {
+    {{{0.00021, 0.74072, 734.125, 450, 1450, 100}, {0.00015, 0.67328, 809.779, 510, 1740, 150}},
+     {{0.00015, 0.67328, 809.779, 510, 1740, 100}, {0.00023, 0.93419, 1081.658, 610, 1650, 150}}},
+    {{{0.00035, 0.80083, 529.17, 320, 1010, 75}, {0.00025, 0.73111, 586.099, 360, 1200, 100}},
+     {{0.00025, 0.73111, 586.099, 360, 1200, 75}, {0.00033, 0.95887, 762.05, 420, 1170, 100}}}};
+
+void BuildVehicleCurve(QuadraticCurveCriterion& criterion, const CurveTable& table, double xMax, double yMax) {
+    const Intersection* intersection = criterion.intersection;
+    const bool wideMajor = intersection && intersection->GetMajorLaneCategory() > 1;
+    const bool wideMinor = intersection && intersection->GetMinorLaneCategory() > 1;
+    QuadraticWarrantCurve& curve = criterion.curve;
+    curve.SetShape(table[criterion.IsReducedVolumeCase()][wideMajor][wideMinor]);
+    curve.xMin = 300;
+    curve.xMax = xMax;
+    curve.yMax = yMax;
+    curve.xAxisTitle = "Major Street - Total of Both Approaches (VPH)";
+    curve.yAxisTitle = "Minor Street Highest-Volume Approach (VPH)";
+}
+
+} // namespace
+
+bool EightHourVolumeCriterion::Evaluate() {
+    volumeFactor = GetVolumeFactor();
+    majorLanes = intersection->GetMajorLaneCategory();
+    minorLanes = intersection->GetMinorLaneCategory();
+    majorThresholdA = std::ceil(volumeFactor * (majorLanes > 1 ? 600 : 500));
+    majorThresholdB = std::ceil(volumeFactor * (majorLanes > 1 ? 900 : 750));
+    minorThresholdA = std::ceil(volumeFactor * (minorLanes > 1 ? 200 : 150));
+    minorThresholdB = std::ceil(volumeFactor * (minorLanes > 1 ? 100 : 75));
+    useLeftTurnVolumes = intersection->includeLeftVolumeWarrant1.IsSet() || useLeftTurnVolumes7;
+
+    HourCounter conditionA, conditionB;
+    for (const Time start : intersection->GetMajorVehicleVolumeTimes()) {
+        if (!conditionA.IsFree(start) && !conditionB.IsFree(start)) continue;
+        const double major = MajorVolume(start);
+        if (major < majorThresholdA) continue; // and so below condition B's
+        const double minor = MinorVolume(start);
+        if (minor >= minorThresholdA) conditionA.Count(start);
+        if (major >= majorThresholdB && minor >= minorThresholdB) conditionB.Count(start);
+    }
+    hoursMetA = conditionA.count;
+    hoursMetB = conditionB.count;
+    return DecideConditions(hoursMetA, hoursMetB);
+}
+
+bool Warrant1Criterion::DecideConditions(int32_t hoursA, int32_t hoursB) {
+    hoursMet = std::max(hoursA, hoursB);
+    return met = HasEnoughHours(hoursMet);
+}
+
+bool Warrant1CombinationCriterion::DecideConditions(int32_t hoursA, int32_t hoursB) {
+    hoursMet = std::min(hoursA, hoursB);
+    return met = HasEnoughHours(hoursMet);
+}
+
+bool VolumeCurveCriterion::Evaluate() {
+    met = false;
+    metHours.clear();
+    unmetHours.clear();
+    BuildCurve();
+    HourCounter above, below;
+    for (const Time start : intersection->GetMajorVehicleVolumeTimes()) {
+        if (!above.IsFree(start)) continue;
+        const double major = MajorVolume(start), minor = MinorVolume(start);
+        const HourPoint hour{start, Truncated(major), Truncated(minor)};
+        if (minor >= CurveValue(major)) {
+            above.Count(start);
+            metHours.push_back(hour);
+        } else if (below.Count(start)) {
+            unmetHours.push_back(hour);
+        }
+    }
+    return met = HasEnoughHours(above.count);
+}
+
+bool FourHourVolumeCriterion::Evaluate() {
+    useLeftTurnVolumes = intersection->includeLeftVolumeWarrant2.IsSet();
+    return VolumeCurveCriterion::Evaluate();
+}
+
+void FourHourVolumeCriterion::BuildCurve() {
+    BuildVehicleCurve(*this, kFourHourCurves, 1401, 500);
+}
+
+bool PeakHourVolumeCriterion::Evaluate() {
+    useLeftTurnVolumes = intersection->includeLeftVolumeWarrant3.IsSet();
+    return VolumeCurveCriterion::Evaluate();
+}
+
+void PeakHourVolumeCriterion::BuildCurve() {
+    BuildVehicleCurve(*this, kPeakHourCurves, 1400, 600);
+}
+
+bool PeakHourDelayCriterion::Evaluate() {
+    approachVolumeMet = delayMet = enteringVolumeMet = false;
+    useLeftTurnVolumes = intersection->includeLeftVolumeWarrant3.IsSet();
+    const double enteringThreshold = intersection->approaches.GetCount() <= 3 ? 650 : 800;
+    HourCounter hours;
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) {
+        const bool wide = approach->totalLanes.value > 1;
+        const bool delayed = approach->GetTotalDelay() >= (wide ? 300 : 240); // five and four vehicle-hours
+        for (const Time start : approach->GetVehicleVolumeTimes()) {
+            if (!hours.IsFree(start)) continue;
+            if ((useLeftTurnVolumes ? GetLeftTurnMinorVolume(start) : approach->GetVolumeInHour(start)) < (wide ? 150 : 100))
+                continue;
+            approachVolumeMet = true;
+            if (!delayed) break;
+            delayMet = true;
+            if (intersection->GetTotalVolumeInHour(start) < enteringThreshold) continue;
+            enteringVolumeMet = true;
+            hours.Count(start);
+        }
+    }
+    hoursMet = hours.count;
+    return met = HasEnoughHours(hoursMet);
+}
+
+} // namespace ostrel

@@ -1,0 +1,94 @@
+#pragma once
+#include "WarrantCriterion.h"
+#include "WarrantCurve.h"
+
+// Warrants 1 to 3, and the bases that they share with warrants 4, 7 and 9.
+namespace ostrel {
+
+// Condition A (minimum volume) and condition B (interruption of continuous traffic) against fixed thresholds.
+class EightHourVolumeCriterion : public WarrantCriterion {
+public:
+    bool Evaluate() override;
+    virtual bool DecideConditions(int32_t hoursA, int32_t hoursB) = 0;
+    virtual double GetVolumeFactor() const = 0;
+    double GetReducedFactor(double factor) const { return IsReducedVolumeCase() ? 0.7 * factor : factor; }
+
+    int32_t hoursMetA = 0, hoursMetB = 0;
+    double volumeFactor = 1;
+    int32_t majorLanes = 0, minorLanes = 0;
+    double majorThresholdA = 0, majorThresholdB = 0, minorThresholdA = 0, minorThresholdB = 0; // vehicles per hour
+    bool useLeftTurnVolumes7 = false;
+
+protected:
+    EightHourVolumeCriterion() : WarrantCriterion(8) {}
+};
+
+// Either condition at full volumes.
+class Warrant1Criterion : public EightHourVolumeCriterion {
+public:
+    bool DecideConditions(int32_t hoursA, int32_t hoursB) override;
+    double GetVolumeFactor() const override { return GetReducedFactor(1); }
+};
+
+// Both conditions at 80 %.
+class Warrant1CombinationCriterion : public EightHourVolumeCriterion {
+public:
+    bool DecideConditions(int32_t hoursA, int32_t hoursB) override;
+    double GetVolumeFactor() const override { return GetReducedFactor(0.8); }
+};
+
+// Met by enough hours on or above a curve.
+class VolumeCurveCriterion : public WarrantCriterion {
+public:
+    bool Evaluate() override;
+    int32_t GetHoursMet() const override { return static_cast<int32_t>(metHours.size()); }
+    virtual WarrantCurve& GetCurve(int index = 0) = 0;
+    double CurveValue(double x, int index = 0) { return GetCurve(index).Value(x); }
+    virtual void BuildCurve() = 0; // for the intersection, or for one lane each without one
+
+    HourPoints metHours, unmetHours;
+    HourPoints metHours2, unmetHours2, peakHours; // only of the pedestrian peak hour
+
+protected:
+    using WarrantCriterion::WarrantCriterion;
+};
+
+class QuadraticCurveCriterion : public VolumeCurveCriterion {
+public:
+    WarrantCurve& GetCurve(int = 0) override { return curve; }
+    QuadraticWarrantCurve curve;
+
+protected:
+    using VolumeCurveCriterion::VolumeCurveCriterion;
+};
+
+class FourHourVolumeCriterion : public QuadraticCurveCriterion {
+public:
+    FourHourVolumeCriterion() : QuadraticCurveCriterion(4) {}
+    bool Evaluate() override;
+    void BuildCurve() override;
+};
+
+class CaliforniaFourHourVolumeCriterion : public California<FourHourVolumeCriterion> {
+public:
+    bool Evaluate() override { return intersection->id.value >= 0 && FourHourVolumeCriterion::Evaluate(); }
+};
+
+// Warrant 3, condition A.
+class PeakHourDelayCriterion : public WarrantCriterion {
+public:
+    PeakHourDelayCriterion() : WarrantCriterion(1) {}
+    bool Evaluate() override;
+
+    bool approachVolumeMet = false, delayMet = false, enteringVolumeMet = false; // each only where those before it hold
+};
+
+// Warrant 3, condition B.
+class PeakHourVolumeCriterion : public QuadraticCurveCriterion {
+public:
+    PeakHourVolumeCriterion() : QuadraticCurveCriterion(1) {}
+    bool Evaluate() override;
+    void BuildCurve() override;
+};
+
+} // namespace ostrel

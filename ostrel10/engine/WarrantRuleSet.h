@@ -1,0 +1,97 @@
+#pragma once
+#include "GradeCrossingCriterion.h"
+#include "MultiwayStopCriterion.h"
+#include "RoadwayNetworkCriterion.h"
+#include "Study.h"
+
+namespace ostrel {
+
+// The warrants as the user knows them, in the order of their evaluation and their tabs.
+enum class Warrant { One, Two, Three, Four, Five, Six, Seven, Eight, Nine, Bicycle, AllWayStop };
+constexpr Warrant kWarrants[] = {Warrant::One,  Warrant::Two,     Warrant::Three,     Warrant::Four,
+                                 Warrant::Five, Warrant::Six,     Warrant::Seven,     Warrant::Eight,
+                                 Warrant::Nine, Warrant::Bicycle, Warrant::AllWayStop};
+BoolProperty& IncludeFlag(Intersection& intersection, Warrant warrant);
+bool Includes(const Intersection& intersection, Warrant warrant);
+
+// A standard: its criteria, null where it has none, with the results of the intersection that was last evaluated.
+class WarrantRuleSet {
+public:
+    virtual ~WarrantRuleSet() = default;
+    virtual const char* GetName() const = 0; // ends in a blank
+
+    void SetIntersection(const Intersection* intersection); // clears no result
+    void EvaluateIncluded(const Intersection* intersection);
+    void EvaluateAll(const Intersection* intersection);
+
+    bool Has(Warrant warrant) const { return !CriteriaOf(warrant).empty(); }
+    bool IsMet(Warrant warrant) const; // by any of its criteria
+    void Evaluate(Warrant warrant);    // for the intersection that was set; fires `changed` if the standard has it
+
+    void EvaluateWarrant1() { Evaluate(Warrant::One); }
+    void EvaluateWarrant2() { Evaluate(Warrant::Two); }
+    void EvaluateWarrant3() { Evaluate(Warrant::Three); }
+    void EvaluateWarrant4() { Evaluate(Warrant::Four); }
+    void EvaluatePedestrianWarrant() {
+        if (pedestrianWarrant) Evaluate(Warrant::Four);
+    }
+    void EvaluateWarrant5() { Evaluate(Warrant::Five); }
+    void EvaluateWarrant6() { Evaluate(Warrant::Six); }
+    void EvaluateWarrant7() { Evaluate(Warrant::Seven); }
+    void EvaluateWarrant8() { Evaluate(Warrant::Eight); }
+    void EvaluateWarrant9() { Evaluate(Warrant::Nine); }
+    void EvaluateBicycleWarrant() { Evaluate(Warrant::Bicycle); }
+    void EvaluateAWSCWarrant() { Evaluate(Warrant::AllWayStop); }
+
+    Event0 changed;
+    std::unique_ptr<Warrant1Criterion> warrant1;
+    std::unique_ptr<Warrant1CombinationCriterion> warrant1Combination;
+    std::unique_ptr<FourHourVolumeCriterion> warrant2;
+    std::unique_ptr<PeakHourDelayCriterion> warrant3Delay;
+    std::unique_ptr<PeakHourVolumeCriterion> warrant3Volume;
+    std::unique_ptr<PedestrianVolume2003Criterion> warrant4;
+    std::unique_ptr<PedestrianWarrant> pedestrianWarrant;
+    std::unique_ptr<SchoolCrossingCriterion> warrant5;
+    std::unique_ptr<CoordinatedSystemCriterion> warrant6;
+    std::unique_ptr<CrashExperienceCriterion> warrant7;
+    std::unique_ptr<RoadwayNetworkCriterion> warrant8;
+    std::unique_ptr<GradeCrossingCriterion> warrant9;
+    std::unique_ptr<BicycleVolumeCriterion> bicycleWarrant;
+    std::unique_ptr<MultiwayStopCriterion> awscWarrant;
+
+protected:
+    explicit WarrantRuleSet(CriterionFactory::Forms forms); // with the criteria that all standards have
+    void AddWarrantsOf2009();
+
+    CriterionFactory factory;
+
+private:
+    std::vector<WarrantCriterion*> CriteriaOf(Warrant warrant) const;
+};
+
+class Federal2003RuleSet : public WarrantRuleSet {
+public:
+    Federal2003RuleSet();
+    const char* GetName() const override { return "Federal 2003 "; }
+};
+
+class California2012RuleSet : public WarrantRuleSet {
+public:
+    California2012RuleSet();
+    const char* GetName() const override { return "California 2012 "; }
+};
+
+class Federal2009RuleSet : public WarrantRuleSet {
+public:
+    Federal2009RuleSet();
+    const char* GetName() const override { return "Federal 2009 "; }
+};
+
+std::unique_ptr<WarrantRuleSet> MakeRuleSet(int32_t mode); // Federal 2003 for what is no standard
+
+// The program's current standard. Another mode ends the rule set with its criteria and subscriptions: keep no pointer.
+WarrantRuleSet& GetWarrantRuleSet();
+WarrantRuleSet& SetWarrantRuleSetMode(int32_t mode);
+int32_t GetWarrantRuleSetMode();
+
+} // namespace ostrel

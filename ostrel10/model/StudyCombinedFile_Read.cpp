@@ -1,0 +1,287 @@
+#include "ClockTimes.h"
+#include "PonBufferedFile.h"
+#include "Prompts.h"
+#include "StudyCombinedFile.h"
+#include "TextFields.h"
+#include <cmath>
+#include <map>
+#include <set>
+
+namespace ostrel {
+namespace {
+
+using Fields = std::vector<std::string>;
+
+constexpr double kMetresPerFoot = 0.3048, kKilometresPerMile = 1.609344;
+constexpr const char* kMalformedLinks = "Link data malformed, aborting import.";
+constexpr std::string_view kNodeTitles[] = {
+    "INTID", "X", "Y", "Z", "DESCRIPTION", "CBD", "Inside Radius", "Outside Radius", "Roundabout Lanes", "Circle Speed", "TYPE"};
+
+void Tell(const std::string& text) {
+    if (!text.empty()) Prompts().Message({.text = text, .type = mtWarning});
+}
+
+// One message for what concerns many nodes.
+class Complaints {
+public:
+    void Add(const std::string& line) {
+        if (said.insert(line).second && said.size() <= kMostLines) text += (text.empty() ? "" : "\n") + line;
+    }
+    void Show() const {
+        Tell(said.size() > kMostLines ? text + "\n(and " + std::to_string(said.size() - kMostLines) + " more)" : text);
+    }
+
+private:
+    static constexpr size_t kMostLines = 20;
+    std::set<std::string> said;
+    std::string text;
+};
+
+std::string_view FieldAt(const Fields& fields, size_t column) {
+    return column < fields.size() ? std::string_view(fields[column]) : "";
+}
+
+size_t ColumnOf(const Fields& titles, std::string_view title) { // past the end when there is none
+    return std::ranges::find(titles, title) - titles.begin();
+}
+
+// "*" marks a value that the main program's user has set.
+std::string_view Unmarked(std::string_view field) {
+    return field.substr(field.starts_with('*') ? 1 : 0);
+}
+
+// "07:30" and "7:30 am"; midnight for anything else.
+Time SecondsOfScenarioTime(std::string_view text) {
+    if (text.size() == 5) return (ToInteger(text.substr(0, 2)) * kHour + ToInteger(text.substr(3)) * Time{60} + kDay * 5) % kDay;
+    if (text.ends_with('m') || text.ends_with('M')) return std::max(0, StrToMinutes(text)) * Time{60} % kDay;
+    return 0;
+}
+
+bool IsLinkTitle(const std::string& title) {
+    return title.empty() || title == "RECORDNAME" || title == "INTID" || DirectionNameToBit(title);
+}
+
+bool IsLaneTitle(const std::string& title) {
+    constexpr std::string_view kTurns[] = {"U", "L", "T", "R", "L2", "R2"};
+    if (title == "RECORDNAME" || title == "INTID" || title == "PED" || title == "HOLD") return true;
+    return DirectionNameToBit(title.substr(0, 2)) && std::ranges::count(kTurns, title.substr(2));
+}
+
+int32_t MovementOfTitle(const std::string& title) {
+    return title.ends_with('L') ? kLeft : title.ends_with('T') ? kThrough : title.ends_with('R') ? kRight : 0;
+}
+
+// The distance to the next intersection of the study upstream, through the bends between.
+class LinkDistances {
+public:
+    LinkDistances(const std::vector<Fields>& lines, const Study& study) : study(study) {
+        for (const Fields& line : lines) {
+            if (FieldAt(line, 0) == "Up ID") upstream[ToInteger(FieldAt(line, 1))] = &line;
+            if (FieldAt(line, 0) == "Distance") distances[ToInteger(FieldAt(line, 1))] = &line;
+        }
+    }
+    bool Knows(int32_t node) const { return upstream.contains(node); }
+
+    // 0 where the chain reaches none.
+    double ChainDistance(int32_t node, size_t column) const {
+        double sum = 0;
+        bool summing = true;
+        for (std::set<int32_t> visited; visited.insert(node).second;) {
+            const std::string_view next = Field(upstream, node, column), distance = Field(distances, node, column);
+            if (next.empty()) break;
+            summing = summing && !distance.empty();
+            if (summing) sum += ToInteger(Unmarked(distance));
+            node = ToInteger(next);
+            if (study.FindIntersection(node)) return sum;
+        }
+        return 0;
+    }
+
+private:
+    using Lines = std::map<int32_t, const Fields*>;
+    static std::string_view Field(const Lines& lines, int32_t node, size_t column) {
+        const auto found = lines.find(node);
+        return found == lines.end() ? "" : FieldAt(*found->second, column);
+    }
+    const Study& study;
+    Lines upstream, distances;
+};
+
+// The first street of the line, and the first other one.
+std::string NameOfStreets(const std::vector<std::string>& streets) {
+    const auto other = std::ranges::find_if(streets, [&](const std::string& street) { return street != streets.front(); });
+    return other == streets.end() ? streets.front() : streets.front() + " & " + *other;
+}
+
+} // namespace
+
+int StudyCombinedFile::Read() {
+    if (!study) return 0;
+    ReadNetwork();
+    const int created = ReadNodes();
+    if (nodesRead) {
+        ReadLinks();
+        ReadLanes();
+    }
+    return created;
+}
+
+std::optional<StudyCombinedFile::Section> StudyCombinedFile::ReadSection(const std::string& name) {
+    std::string line = std::exchange(heldLine, "");
+    const auto next = [&] {
+        line.clear();
+        if (archive.IsEOF() || archive.Failed()) return false;
+        archive.ReadLine(line);
+        return true;
+    };
+    while (!line.starts_with(name))
+        if (!next()) {
+            Tell("Could not find " + name + " section. Aborting Import.");
+            return std::nullopt;
+        }
+    next(); // its title
+    Section lines;
+    while (next() && !line.empty() && !line.starts_with('[')) lines.push_back(SplitFields(line, ",", kCsvFields));
+    heldLine = line;
+    return lines.size() < 2 ? std::nullopt : std::optional(std::move(lines));
+}
+
+void StudyCombinedFile::ReadNetwork() {
+    for (const Fields& line : ReadSection("[Network]").value_or(Section())) {
+        const auto after = [&](std::string_view key) {
+            const size_t column = ColumnOf(line, key) + 1;
+            return column < line.size() ? &line[column] : nullptr;
+        };
+        if (const std::string* date = after("ScenarioDate")) scenarioDate = *date;
+        if (const std::string* time = after("ScenarioTime")) scenarioSeconds = SecondsOfScenarioTime(scenarioTime = *time);
+        if (const std::string* units = after("Metric")) metric = ToInteger(*units) == 1;
+    }
+}
+
+int StudyCombinedFile::ReadNodes() {
+    const std::optional<Section> section = ReadSection("[Nodes]");
+    if (!section) return 0;
+    const Fields& titles = section->front();
+    if (!std::ranges::all_of(titles, [](const std::string& title) { return std::ranges::count(kNodeTitles, title); })) {
+        Tell("Bad node column title string, unable to import KTDF Nodes.");
+        return 0;
+    }
+    if (ColumnOf(titles, "TYPE") == titles.size()) return 0;
+
+    int created = 0;
+    Complaints existing;
+    for (const Fields& line : std::span(*section).subspan(1)) {
+        if (line.size() > titles.size()) {
+            Tell("Layout data malformed, aborting import.");
+            nodesRead = false;
+            return 0;
+        }
+        const auto field = [&](std::string_view title) { return FieldAt(line, ColumnOf(titles, title)); };
+        const int32_t id = ToInteger(field("INTID")), type = ToInteger(field("TYPE"));
+        if (field("INTID").empty() || (type != kSignalized && type != kUnsignalized && type != kRoundabout)) continue;
+        nodesRead = true;
+        if (study->FindIntersection(id)) {
+            existing.Add("Intersection ID " + std::to_string(id) + " exists, skipping...");
+            continue;
+        }
+        auto intersection = std::make_shared<Intersection>();
+        intersection->id.value = id;
+        if (!field("TYPE").empty()) intersection->type.value = type;
+        intersection->siteInfo.x.value = ToInteger(field("X"));
+        intersection->siteInfo.y.value = ToInteger(field("Y"));
+        intersection->siteInfo.z.value = ToInteger(field("Z"));
+        intersection->CreateDefaultApproaches();
+        study->intersections.Add(std::move(intersection), false);
+        ++created;
+    }
+    existing.Show();
+    return created;
+}
+
+void StudyCombinedFile::ReadLinks() {
+    const std::optional<Section> section = ReadSection("[Links]");
+    if (!section) return;
+    const Fields& titles = section->front();
+    if (!std::ranges::all_of(titles, IsLinkTitle)) return Tell("Bad link column title string, unable to import KTDF Links.");
+
+    const LinkDistances distances(*section, *study);
+    for (const Fields& line : std::span(*section).subspan(1)) {
+        if (line.size() > titles.size()) return Tell(kMalformedLinks);
+        const std::string_view record = FieldAt(line, ColumnOf(titles, "RECORDNAME")),
+                               id = FieldAt(line, ColumnOf(titles, "INTID"));
+        Intersection* intersection = id.empty() ? nullptr : study->FindIntersection(ToInteger(id));
+        if (!intersection || (record != "Name" && record != "Distance" && record != "Speed")) continue;
+
+        std::vector<std::string> streets;
+        for (size_t column = 0; column < line.size(); ++column) {
+            Approach* approach = intersection->FindApproach(DirectionNameToBit(titles[column]));
+            if (!approach || line[column].empty()) continue;
+            approach->include.SetQuietly(1);
+            if (record == "Name") {
+                approach->nameProperty.SetQuietly(line[column]);
+                streets.push_back(line[column]);
+            } else if (record == "Speed") {
+                const double speed = ToReal(Unmarked(line[column]));
+                approach->speedLimit.SetQuietly(Truncated(metric ? std::round(speed / kKilometresPerMile) : speed));
+            } else if (distances.Knows(intersection->id.value)) {
+                const double distance = distances.ChainDistance(intersection->id.value, column);
+                approach->adjIntDist.SetQuietly(metric ? std::round(distance / kMetresPerFoot) : distance);
+            }
+        }
+        if (!streets.empty()) intersection->nameProperty.SetQuietly(NameOfStreets(streets));
+    }
+}
+
+void StudyCombinedFile::ReadLanes() {
+    const std::optional<Section> section = ReadSection("[Lanes]");
+    if (!section) return;
+    const Fields& titles = section->front();
+    if (!std::ranges::all_of(titles, IsLaneTitle)) return Tell("Bad lane column title string, unable to import KTDF Links.");
+
+    Complaints missing;
+    for (const Fields& line : std::span(*section).subspan(1)) {
+        if (line.size() > titles.size()) {
+            Tell(kMalformedLinks);
+            break;
+        }
+        const std::string record(FieldAt(line, ColumnOf(titles, "RECORDNAME"))), id(FieldAt(line, ColumnOf(titles, "INTID")));
+        if (id.empty() || (record != "Lanes" && record != "Shared" && record != "Speed" && record != "Volume")) continue;
+        const Intersection* intersection = study->FindIntersection(ToInteger(id));
+        if (!intersection) {
+            missing.Add("Intersection ID " + id + " does not exist, skipping...");
+            continue;
+        }
+        for (size_t column = 0; column < line.size(); ++column) {
+            Approach* approach = intersection->FindApproach(DirectionNameToBit(titles[column].substr(0, 2)));
+            if (approach && !line[column].empty())
+                ApplyLaneField(record, *approach, MovementOfTitle(titles[column]), ToInteger(Unmarked(line[column])));
+        }
+    }
+    missing.Show();
+}
+
+void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& approach, int32_t movement, int32_t value) const {
+    const auto store = [&](IntProperty& left, IntProperty& through, IntProperty& right) {
+        if (!movement) return;
+        (movement == kLeft ? left : movement == kThrough ? through : right).SetQuietly(value);
+        approach.include.SetQuietly(1);
+    };
+    if (record == "Lanes") store(approach.leftLanes, approach.thruLanes, approach.rightLanes);
+    if (record == "Shared") {
+        approach.sharing.SetQuietly(value);
+        store(approach.leftShare, approach.thruShare, approach.rightShare);
+    }
+    if (record != "Volume") return;
+    for (Time quarter = 0; quarter < kHour; quarter += kQuarterHour) {
+        const Time begin = (scenarioSeconds + quarter) % kDay;
+        if (UnitVolume* counted = approach.FindVehicleVolume(begin, movement)) {
+            counted->volume.SetQuietly(value / 4);
+        } else {
+            auto count = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, value / 4, movement);
+            count->type.value = 1;
+            approach.vehicleVolumes.Add(std::move(count), false);
+        }
+    }
+}
+
+} // namespace ostrel

@@ -1,0 +1,93 @@
+#include "PonBufferedFile.h"
+#include "StudyCombinedFile.h"
+#include "TextFields.h"
+
+namespace ostrel {
+namespace {
+
+std::string Cells(std::initializer_list<int32_t> numbers) {
+    std::string cells;
+    for (const int32_t number : numbers) cells += ',' + std::to_string(number);
+    return cells;
+}
+
+// A line of the record's name, the intersection's number and the cells of each direction.
+template <typename CellsOf> std::string Line(const char* record, const Intersection& intersection, CellsOf cellsOf) {
+    const Approach absent;
+    std::string line = record + Cells({intersection.id.value});
+    for (const int32_t bit : kDirectionBits) {
+        const Approach* approach = intersection.FindApproach(bit);
+        line += cellsOf(approach ? *approach : absent);
+    }
+    return line;
+}
+
+std::string WithoutCommas(std::string text) {
+    std::ranges::replace(text, ',', '.');
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    return text;
+}
+
+} // namespace
+
+int StudyCombinedFile::Write(Time from, Time to) {
+    const int written = study ? WriteNodes() : 0;
+    if (written > 0) {
+        WriteLinks();
+        WriteLaneGroups(from, to);
+    }
+    return written;
+}
+
+int StudyCombinedFile::WriteNodes() {
+    for (const char* line : {"[Nodes]", "Node Data", "INTID,TYPE,X,Y,Z"}) archive.WriteLineStr(line);
+    for (const Intersection& intersection : study->intersections) {
+        const SiteInfo& site = intersection.siteInfo;
+        archive.WriteLineStr(intersection.id.ToString() +
+                             Cells({intersection.type.value, site.x.value, site.y.value, site.z.value}));
+    }
+    archive.WriteLineStr("");
+    return study->intersections.GetCount();
+}
+
+void StudyCombinedFile::WriteLinks() {
+    for (const char* line : {"[Links]", "Link Data", "RECORDNAME,INTID,NB,SB,EB,WB,NE,NW,SE,SW"}) archive.WriteLineStr(line);
+    for (const Intersection& intersection : study->intersections) {
+        if (intersection.id.Equals(0)) continue;
+        archive.WriteLineStr(
+            Line("Name", intersection, [](const Approach& each) { return ',' + WithoutCommas(each.GetName()); }));
+        archive.WriteLineStr(
+            Line("Distance", intersection, [](const Approach& each) { return ',' + each.adjIntDist.ToString(); }));
+    }
+    archive.WriteLineStr("");
+}
+
+void StudyCombinedFile::WriteLaneGroups(Time from, Time to) {
+    from -= from % 60;
+    to -= to % 60;
+    const double scale = to > from ? 1 / (static_cast<double>(to - from) / kHour) : 0;
+    const auto lanes = [](const Approach& each) {
+        return Cells({each.leftLanes.value, each.thruLanes.value, each.rightLanes.value});
+    };
+    const auto shared = [](const Approach& each) { return Cells({0, each.sharing.value}) + ','; };
+    const auto volumes = [&](const Approach& each) {
+        const auto perHour = [&](int32_t movement) {
+            return Truncated(each.GetMovementVolumeInWindow(from, to, movement) * scale);
+        };
+        return Cells({perHour(kLeft), perHour(kThrough), perHour(kRight)});
+    };
+    for (const char* line :
+         {"[Lanes]", "Lane Group Data",
+          "RECORDNAME,INTID,NBL,NBT,NBR,SBL,SBT,SBR,EBL,EBT,EBR,WBL,WBT,WBR,NEL,NET,NER,NWL,NWT,NWR,SEL,SET,SER,SWL,SWT,SWR"})
+        archive.WriteLineStr(line);
+    for (const Intersection& intersection : study->intersections) {
+        if (intersection.id.Equals(0)) continue;
+        archive.WriteLineStr(Line("Lanes", intersection, lanes));
+        archive.WriteLineStr(Line("Shared", intersection, shared));
+        archive.WriteLineStr(Line("Volume", intersection, volumes));
+    }
+    archive.WriteLineStr("");
+}
+
+} // namespace ostrel
