@@ -11,6 +11,16 @@ namespace quillon {
 
 enum eObType : uint8_t { otNone, otVeh, otSig, otAct, otToll }; // what an information box shows
 
+// How much of the world a map shows, and how finely. As it is made: all, in every detail.
+struct MapSight {
+    int32_t left = INT32_MIN, top = INT32_MAX, right = INT32_MAX, bottom = INT32_MIN;
+    double unitsAPixel = 0;
+
+    bool Holds(double x, double y, int margin) const {
+        return x + margin >= left && x - margin <= right && y + margin >= bottom && y - margin <= top;
+    }
+};
+
 // All that the engine asks of its window and of the devices around it. Left alone, it is a simulation without a window.
 class ISimWindow {
 public:
@@ -18,6 +28,7 @@ public:
 
     // The map. A window that shows none is spared the scenes.
     virtual bool ShowsMap() const { return false; }
+    virtual MapSight Sight() const { return {}; } // the scenes are good for it alone
     virtual void UpdatePaintMap(std::unique_ptr<SIM_Scene> traffic);
     virtual void DisplayPlayTime(int32_t /*time*/) {}
     virtual void DisplaySpeed() {} // by TScheduler::GetSpd

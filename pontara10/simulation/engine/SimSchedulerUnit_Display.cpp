@@ -32,6 +32,7 @@ void TScheduler::DrawScene(SIM_Scene& scene, int interplt, bool bPrint) {
         const bool atRest = GetSpd() == 5;
         const bool flash =
             (atRest ? window.TickCount() / kFlashPeriod : static_cast<uint32_t>(NetworkTime() / kTicksPerSlice)) % 2 == 0;
+        const MapSight sight = bPrint ? MapSight{} : window.Sight();
         const auto addLayer = [&](const char* name) {
             return static_cast<DLayer*>(scene.CreateAddLayer(name, kLayerColour).item);
         };
@@ -44,7 +45,7 @@ void TScheduler::DrawScene(SIM_Scene& scene, int interplt, bool bPrint) {
             for (const TNode* node : Nodes()) node->NodePaintDynamic(scene, interplt, bPrint, z);
             scene.SetLayer(vehiclesLayer);
             if (settings.vehicleColourScheme != kHiddenVehicles)
-                ForEachVehicle([&](const TVehicle& vehicle) { vehicle.draw(scene, labels, interplt, bPrint, z, flash); });
+                ForEachVehicle([&](const TVehicle& vehicle) { vehicle.draw(scene, labels, interplt, bPrint, z, flash, sight); });
             scene.SetLayer(signalsLayer);
             for (const TSignalized* signal : Signals()) signal->drawn.DrawNodeSignalsBoxesBulbs(scene);
         }

@@ -1,4 +1,5 @@
 #pragma once
+#include "ISimWindow.h"
 #include "SimLaneChangeTable.h"
 #include "SimLinkUnit.h"
 #include <array>
@@ -217,7 +218,7 @@ public:
     };
     VehLine GetVehLine(int interplt) const;
     TDrawInfo GetDrawInfo(int interplt, bool prn) const;
-    void draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash) const;
+    void draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash, const MapSight& sight = {}) const;
     bool PtOnVehicle(int interplt, const PointInfo& pt) const;
     TVehStat GetVehStat() const;
 

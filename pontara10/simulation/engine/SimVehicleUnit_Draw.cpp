@@ -130,11 +130,18 @@ int TVehicle::DrawnElevation() const {
     return mCurNodePath ? std::max(level, PathSource().road.mLinkElevation) : level;
 }
 
-void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash) const {
+void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash, const MapSight& sight) const {
+    constexpr int kNarrowestShape = 4; // pixels; in fewer only its colour can be told
     if (!CanBeDrawn(interplt) || z != DrawnElevation()) return;
     const TDrawInfo info = GetDrawInfo(interplt, prn);
     const TVehTypeInfo& type = types.vehTypes[mVehicleType];
-    type.vehShape.Draw(image, info, {.length = type.length10, .width = type.width10}, bFlash);
+    if (!sight.Holds(info.li.p1.x, info.li.p1.y, 2 * mVehLength)) return;
+    if (type.width10 >= kNarrowestShape * sight.unitsAPixel) {
+        type.vehShape.Draw(image, info, {.length = type.length10, .width = type.width10}, bFlash);
+    } else {
+        const PointInfo box[] = {RoundPointF(info.pts[0]), RoundPointF(info.pts[1]), RoundPointF(info.pts[3]), RoundPointF(info.pts[2])};
+        image.AddPolygon({}, info.color, box, 4);
+    }
     if (!sim.window.IsChild(otVeh, mVehicleId, false)) return;
 
     // Its number stands beside the road, with a line to it.
@@ -143,7 +150,8 @@ void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int 
     image.AddLine({}, info.color, 0, beside(curb), beside(2 * (type.width10 / 4)));
     PointInfo label = beside(curb + size / 4);
     label.y -= size / 4;
-    image.AddText({}, sty, info.color, label, 0, std::to_string(mVehicleId), size / 2, 1, NoColour);
+    image.AddText({}, sty, info.color, label, 0, std::to_string(mVehicleId), size / 2, 1,
+                  sim.gSimTerrain.settings.colours[prn][miTraveledWay]); // against which its colour was chosen
 }
 
 bool TVehicle::PtOnVehicle(int interplt, const PointInfo& pt) const {

@@ -67,6 +67,7 @@ public:
 
     // ---- for the scheduler ----
     bool ShowsMap() const override { return true; }
+    MapSight Sight() const override { return map.Sight(); }
     void UpdatePaintMap(std::unique_ptr<SIM_Scene> veh_scene) override;
     void DisplayPlayTime(int32_t tCur) override;
     void DisplaySpeed() override;

@@ -34,7 +34,7 @@ void TQL7FrameWnd::ConnectMapPanel() {
     };
     ListBox1->onChange = [this] {
         FormResize();
-        if (map.Graphic().display == mdNormal && !VideoIsRecording()) scheduler.PaintDynamic(100); // the labels of vehicles
+        if (map.Graphic().display == mdNormal) scheduler.PaintDynamic(100); // the labels of vehicles
     };
 }
 
@@ -56,7 +56,8 @@ void TQL7FrameWnd::RedrawBackground() {
         SetStatus("Redrawing");
         map.RedrawBackground();
     }
-    ComposeMap();
+    // The traffic was drawn for the former view.
+    scheduler.mFileIsReady && map.Graphic().display == mdNormal ? scheduler.PaintDynamic(scheduler.m_interplt) : ComposeMap();
 }
 
 void TQL7FrameWnd::ComposeMap() {
@@ -161,7 +162,7 @@ void TQL7FrameWnd::doMapDisplay() {
 
 void TQL7FrameWnd::ShowNormalMap() {
     map.ShowStatics({});
-    ComposeMap();
+    scheduler.PaintDynamic(100);
 }
 
 // ---- information boxes ----

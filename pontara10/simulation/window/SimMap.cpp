@@ -51,6 +51,12 @@ bool SimMap::PaintBackgrounds(Backgrounds& read, const WorldInfo& world, QPainte
     return IsUsingBing(net.mNetBackObjList);
 }
 
+MapSight SimMap::Sight() const {
+    WorldInfo view;
+    panel.SetWorldInfoToScreen(view);
+    return {view.mWorldLeft, view.mWorldTop, view.mWorldRight, view.mWorldBottom, double(panel.GetScle()) / panel.Density()};
+}
+
 void SimMap::RedrawBackground() {
     QImage& picture = mMapBackgroundImage;
     if (picture.size() != panel.mMapPanelImage.size()) picture = QImage(panel.mMapPanelImage.size(), QImage::Format_RGB32);
@@ -66,18 +72,17 @@ void SimMap::RedrawBackground() {
     }
     const int unitsAPixel = panel.GetScle() / 4;
     scheduler.SetFarLayers(*mSchedulerScene, unitsAPixel > (scheduler.NetIsMetric() ? 300 : 100));
-    PaintInBands(picture, *mSchedulerScene, nullptr);
+    PaintInBands(*mSchedulerScene, Layer::Streets);
     if (!mIsUsingBing) return;
     QPainter painter(&picture);
     DrawTileLabel(painter, {0, picture.height()}, panel.Density() / 4.0);
 }
 
 void SimMap::ComposeMap() {
-    QImage& picture = panel.mMapPanelImage;
-    if (mMapBackgroundImage.size() != picture.size()) RedrawBackground();
+    if (mMapBackgroundImage.size() != panel.mMapPanelImage.size()) RedrawBackground();
     static const SIM_Scene nothing{};
     const SIM_Scene* layer = mTerrainScene ? mTerrainScene.get() : mVehiclesScene.get();
-    PaintInBands(picture, layer ? *layer : nothing, &mMapBackgroundImage);
+    PaintInBands(layer ? *layer : nothing, Layer::AboveStreets);
 
     MapCanvas canvas(panel);
     panel.PaintHighlights(canvas.world);
@@ -91,8 +96,11 @@ void SimMap::ComposeMap() {
 
 // As many threads as are free write straight into the picture. Bands begin where whole units and whole pixels meet, so that all
 // of them round alike, and look a little beyond their edges, where a wide line may run.
-void SimMap::PaintInBands(QImage& picture, const SIM_Scene& scene, const QImage* below) const {
+void SimMap::PaintInBands(const SIM_Scene& scene, Layer layer) {
     constexpr int kMargin = 4, kLowestBand = 16; // in steps of four pixels of the window
+    const bool above = layer == Layer::AboveStreets;
+    const int fine = above ? 8 : 1; // parts of a pixel: with its corners on whole ones, a moving vehicle would wobble
+    QImage& picture = above ? panel.mMapPanelImage : mMapBackgroundImage;
     WorldInfo view;
     panel.SetWorldInfoToScreen(view);
     {
@@ -107,16 +115,17 @@ void SimMap::PaintInBands(QImage& picture, const SIM_Scene& scene, const QImage*
     InParallel(bands, [&](int band) {
         const int from = steps * band / bands, to = steps * (band + 1) / bands;
         const int top = from * step, height = std::min(to * step, picture.height()) - top;
-        if (below) std::memcpy(pixels + top * line, below->constScanLine(top), static_cast<std::size_t>(height * line));
+        if (above) std::memcpy(pixels + top * line, mMapBackgroundImage.constScanLine(top), static_cast<std::size_t>(height * line));
         QImage image(pixels + top * line, picture.width(), height, line, QImage::Format_RGB32);
         QPainter painter(&image);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.translate(-kMargin * step, -kMargin * step);
+        painter.scale(1.0 / fine, 1.0 / fine);
         QPainterDevice device(painter);
         device.FadeFineLines();
         PaintWhatFits(scene,
                       {view.mWorldLeft - kMargin * scale, view.mWorldTop - (from - kMargin) * scale,
-                       view.mWorldRight + kMargin * scale, view.mWorldTop - (to + kMargin) * scale, step, scale, &device, 0});
+                       view.mWorldRight + kMargin * scale, view.mWorldTop - (to + kMargin) * scale, step * fine, scale, &device, above ? fine : 0});
     });
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "Backgrounds.h"
+#include "ISimWindow.h"
 #include "PonMapPanelUnit.h"
 #include "StaticLegend.h"
 
@@ -23,6 +24,7 @@ public:
     void ShowStatics(StaticGraphic wanted);               // mdNormal: the traffic again
     const StaticGraphic& Graphic() const { return graphic; }
 
+    MapSight Sight() const;
     void RedrawBackground();
     void ComposeMap();
 
@@ -30,7 +32,8 @@ public:
     bool PaintBackgrounds(Backgrounds& read, const WorldInfo& world, QPainter& painter) const;
 
 private:
-    void PaintInBands(QImage& picture, const SIM_Scene& scene, const QImage* below) const;
+    enum class Layer { Streets, AboveStreets };
+    void PaintInBands(const SIM_Scene& scene, Layer layer);
 
     TMapPanel6& panel;
     TScheduler& scheduler;

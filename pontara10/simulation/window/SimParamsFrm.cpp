@@ -114,6 +114,7 @@ void TParamWnd::Show(Page page) {
     UpdatePageHeader();
     if (page != DataSht) Props[page]->setFocus();
     RestartDataScan();
+    if (parentWidget()) move(parentWidget()->geometry().center() - rect().center());
     LoadFormPosition(*this, kPlacementSection);
     if (exec() == Accepted) Apply();
 }

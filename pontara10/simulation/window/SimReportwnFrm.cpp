@@ -12,6 +12,7 @@
 #include <QFormLayout>
 #include <QListWidget>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QTabWidget>
 
 namespace quillon {
@@ -51,6 +52,12 @@ QWidget* Page(QWidget* panel) {
     auto* page = new QWidget;
     (new QVBoxLayout(page))->addWidget(panel);
     return page;
+}
+
+// "plan-am.pon" gives "plan*.hst". A filter of a file dialog holds no blanks or brackets.
+std::string PatternOfRuns(const fs::path& network) {
+    static const QRegularExpression special("[^A-Za-z0-9_.]");
+    return QString::fromStdString(network.stem().string()).section('-', 0, 0).replace(special, "?").toStdString() + "*.hst";
 }
 
 std::optional<fs::path> AskForTextFile(const fs::path& network) {
@@ -207,10 +214,9 @@ TfrmSimReportSetup::Wanted TfrmSimReportSetup::Show() {
 bool TfrmSimReportSetup::AskForRuns() {
     if (!reportInfo.Options.Has(rptMultiple)) return true;
     const fs::path& network = scheduler.net.NetworkFileName;
-    const std::string stem = network.stem().string(), pattern = stem.substr(0, stem.find('-')) + "*.hst";
     FilePrompt prompt{.caption = "Select Files For Averaging",
                       .folder = network.parent_path(),
-                      .filters = {{FromDisplay(pattern), {pattern}}, {"Pontara Files", {"*.hst"}}},
+                      .filters = {{"Pontara Files", {PatternOfRuns(network)}}, {"All Runs", {"*.hst"}}},
                       .several = true};
     std::vector<fs::path>& files = reportInfo.fileNames = Prompts().OpenFiles(prompt);
     std::ranges::sort(files, {}, [](const fs::path& file) { return file.string(); });
