@@ -174,7 +174,7 @@ TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn) : QComboBox(grid.view
     hide();
     // A choice from the open list takes effect at once; one made with the keys of the closed list when the cell is left.
     connect(this, &QComboBox::activated, this, [this] {
-        if (std::exchange(listWasOpen, false)) Grid.PostInput();
+        if (std::exchange(listWasOpen, false) && Grid.closedListCommits) Grid.PostInput();
     });
 }
 

@@ -116,6 +116,8 @@ public:
     Colour RowZeroCol = 13218688, EvenRowCol = 15062449;
     QWidget* ownerWnd = nullptr; // its activity decides HasFocus; null is the sheet's own window
 
+    bool closedListCommits = true; // else a choice waits, as a typed text does
+
     GridEvent OnPostChange, OnRevert;
     std::function<void(int col, int row, int button)> OnMouseClick; // 0 left, 1 right, 2 middle
     std::function<void(QPainter& canvas, int col, int row, int item, const QRect& place, bool selected)> OnDrawCell;

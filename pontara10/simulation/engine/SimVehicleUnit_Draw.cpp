@@ -139,7 +139,8 @@ void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int 
     if (type.width10 >= kNarrowestShape * sight.unitsAPixel) {
         type.vehShape.Draw(image, info, {.length = type.length10, .width = type.width10}, bFlash);
     } else {
-        const PointInfo box[] = {RoundPointF(info.pts[0]), RoundPointF(info.pts[1]), RoundPointF(info.pts[3]), RoundPointF(info.pts[2])};
+        const PointInfo box[] = {RoundPointF(info.pts[0]), RoundPointF(info.pts[1]), RoundPointF(info.pts[3]),
+                                 RoundPointF(info.pts[2])};
         image.AddPolygon({}, info.color, box, 4);
     }
     if (!sim.window.IsChild(otVeh, mVehicleId, false)) return;

@@ -8,6 +8,7 @@ ParameterGrid::ParameterGrid(const std::string& corner, int columnWidth) {
     SetDefaultColWidth(MulDiv(columnWidth, logicalDpiX(), 96));
     SetColWidths(0, MulDiv(180, logicalDpiX(), 96));
     SetCells(0, 0, corner);
+    closedListCommits = false;
     OnPostChange = [this](int col, int row, int value, const std::string& text) {
         Guarded([&] { SheetPostChange(col, row, value, text); });
     };

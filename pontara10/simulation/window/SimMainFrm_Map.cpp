@@ -57,7 +57,7 @@ void TQL7FrameWnd::RedrawBackground() {
         map.RedrawBackground();
     }
     // The traffic was drawn for the former view.
-    scheduler.mFileIsReady && map.Graphic().display == mdNormal ? scheduler.PaintDynamic(scheduler.m_interplt) : ComposeMap();
+    scheduler.mFileIsReady&& map.Graphic().display == mdNormal ? scheduler.PaintDynamic(scheduler.m_interplt) : ComposeMap();
 }
 
 void TQL7FrameWnd::ComposeMap() {

@@ -115,7 +115,8 @@ void SimMap::PaintInBands(const SIM_Scene& scene, Layer layer) {
     InParallel(bands, [&](int band) {
         const int from = steps * band / bands, to = steps * (band + 1) / bands;
         const int top = from * step, height = std::min(to * step, picture.height()) - top;
-        if (above) std::memcpy(pixels + top * line, mMapBackgroundImage.constScanLine(top), static_cast<std::size_t>(height * line));
+        if (above)
+            std::memcpy(pixels + top * line, mMapBackgroundImage.constScanLine(top), static_cast<std::size_t>(height * line));
         QImage image(pixels + top * line, picture.width(), height, line, QImage::Format_RGB32);
         QPainter painter(&image);
         painter.setRenderHint(QPainter::Antialiasing);
@@ -123,9 +124,9 @@ void SimMap::PaintInBands(const SIM_Scene& scene, Layer layer) {
         painter.scale(1.0 / fine, 1.0 / fine);
         QPainterDevice device(painter);
         device.FadeFineLines();
-        PaintWhatFits(scene,
-                      {view.mWorldLeft - kMargin * scale, view.mWorldTop - (from - kMargin) * scale,
-                       view.mWorldRight + kMargin * scale, view.mWorldTop - (to + kMargin) * scale, step * fine, scale, &device, above ? fine : 0});
+        PaintWhatFits(scene, {view.mWorldLeft - kMargin * scale, view.mWorldTop - (from - kMargin) * scale,
+                              view.mWorldRight + kMargin * scale, view.mWorldTop - (to + kMargin) * scale, step * fine, scale,
+                              &device, above ? fine : 0});
     });
 }
 

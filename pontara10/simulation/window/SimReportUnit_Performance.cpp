@@ -243,7 +243,7 @@ void DoPerformanceReport(TReportWriter& writer) {
     TStatInfo total;
     for (const TNode* node : writer.scheduler.Nodes()) {
         if (writer.pc->IsPastPreviewPage()) return;
-        if (!writer.InScope(node->Stored())) continue;
+        if (node->Links().empty() || !writer.InScope(node->Stored())) continue;
         NodeTables tables(writer, *node, runs);
         total.AddStatInfo(tables.total, false, runs); // who leaves a link has not left the network
         tables.Write();

@@ -1,0 +1,58 @@
+#include "Folders.h"
+#include "LogLines.h"
+#include "PonMainFrm.h"
+#include "ProgramMessages.h"
+#include "ScriptedPrompts.h"
+#include "TemporaryFolder.h"
+#include "TestFolders.h"
+#include <gmock/gmock.h>
+#include <QApplication>
+
+namespace {
+
+class Companions : public testing::Test {
+protected:
+    Companions() {
+        TfrmTimeTracker().SetIsGlobalDisabled(true); // it would ask for a name
+        std::filesystem::copy_file(SampleFile("Downtown.pon"), file);
+        editor->Start(file);
+    }
+    int SimulationWindows() const {
+        const QString title = QString::fromStdString("Quillon 10 - " + file.string());
+        return static_cast<int>(std::ranges::count(QApplication::topLevelWidgets(), title, &QWidget::windowTitle));
+    }
+
+    TemporaryFolder folder;
+    const std::filesystem::path file = folder / "Main.pon";
+    std::unique_ptr<TfrmPontaraMain> editor = std::make_unique<TfrmPontaraMain>();
+};
+
+TEST_F(Companions, ThereIsOneSimulationAndItEndsWithTheEditor) {
+    const ScriptedPrompts prompts{{mrCancel}, {mrYes}};
+    editor->FLoadedNetwork->mNetworkIsChanged = true;
+    for (const int expected : {0, 1, 1}) {
+        editor->Item("actionLoadQuillon")->trigger();
+        EXPECT_EQ(SimulationWindows(), expected);
+    }
+    editor.reset();
+    EXPECT_EQ(SimulationWindows(), 0);
+    EXPECT_FALSE(exists(folder / "Main.hst")) << "half a seeding is of no use";
+}
+
+TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {
+    const LogLines log;
+    Settings().WriteString("Ostrel10", "ProgPath", (folder / "Ostrel10").string());
+    editor->Item("dxbOstrel")->trigger();
+    EXPECT_THAT(log.lines, testing::Contains(testing::HasSubstr("Error: The specified file was not found.")));
+
+    std::string handed;
+    const ProgramWindow warrants("Ostrel 10 - Untitled", [&](const ProgramMessage& message) {
+        handed = std::to_string(message.number) + " " + message.text;
+        return 1;
+    });
+    editor->Item("dxbOstrel")->trigger();
+    EXPECT_EQ(handed, "1124 " + (folder / "Main.csv").string());
+    EXPECT_THAT(FileContent(folder / "Main.csv"), testing::HasSubstr("[Lanes]"));
+}
+
+} // namespace

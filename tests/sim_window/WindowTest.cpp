@@ -1,0 +1,401 @@
+#include "DecodedVideo.h"
+#include "Dialogs.h"
+#include "InfoBoxList.h"
+#include "PlaybackBar.h"
+#include "PonPrintConUnit.h"
+#include "Printer.h"
+#include "RangeEdit.h"
+#include "ReelcastFrm.h"
+#include "ReelcastSettingsFrm.h"
+#include "RibbonItem.h"
+#include "ScriptedPrompts.h"
+#include "SimIntersectionFrm.h"
+#include "SimMainFrm.h"
+#include "SimMapsetFrm.h"
+#include "SimRecordMultiFrm.h"
+#include "SimSigInfoUnit.h"
+#include "SimStaticFrm.h"
+#include "SimstatusFrm.h"
+#include "SimulationTest.h"
+#include "SimVehInfoFrm.h"
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QSlider>
+#include <QTest>
+#include <QToolButton>
+
+namespace quillon {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// The rig only makes the network's files: a minute of seeding and one of recording at a signal.
+class SimWindow : public SimulationTest {
+protected:
+    SimWindow() {
+        BuildCrossing();
+        Schedule(60, 60);
+        scheduler.SetForNoFile();
+        std::filesystem::remove(File(".hst"));
+        Reopen();
+    }
+
+    void Reopen() {
+        window.reset();
+        window = std::make_unique<TQL7FrameWnd>();
+        window->resize(900, 600);
+        window->Start(File(".pon"));
+        window->activateWindow();
+        QApplication::processEvents();
+    }
+    void FinishRecording() {
+        while (Sim().IsSeedingOrRecording()) window->AppIdle();
+    }
+    void RecordAndStandAt(int seconds) {
+        FinishRecording();
+        window->SetPlaySpeed(PlaybackBar::kStop);
+        window->MapPanel1->DoZoomScale(16);
+        window->ZoomToInt(300);
+        Bar().TimeCtl->setValue((kSeven + 10 * seconds) / kTicksPerSlice);
+    }
+    void Edit(const std::function<void(NetworkBuilder&, TCNetwork&)>& change) {
+        TCNetwork edited;
+        edited.LoadFile(File(".pon"));
+        NetworkBuilder builder(edited);
+        change(builder, edited);
+        edited.SaveFile(File(".pon"));
+    }
+    void Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(window->focusWidget(), key, modifiers); }
+    void ClickAt(double x, double y) {
+        const TMapPanel6& panel = *window->MapPanel1;
+        const QPointF pixel = QPointF(x - panel.GetPoint().x, panel.GetPoint().y - y) * 4 / panel.GetScle();
+        QTest::mouseClick(window->MapPanel1, Qt::LeftButton, {}, pixel.toPoint());
+    }
+    void Trigger(const char* command) { window->Item(command)->trigger(); }
+    TScheduler& Sim() { return window->Scheduler(); }
+    PlaybackBar& Bar() { return *window->dxPlaybackTab; }
+    QImage Picture() { return window->MapPanel1->mMapPanelImage.copy(); }
+    std::string StatusLine() { return window->lblRecordingStatus->text().toStdString(); }
+    std::string LastLogLine() { return window->ActivityLog()->Line(window->ActivityLog()->Count() - 1).toStdString(); }
+
+    ScriptedPrompts prompts{};
+    std::unique_ptr<TQL7FrameWnd> window;
+};
+
+int CountPixels(const QImage& picture, Colour colour) {
+    int count = 0;
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x) count += picture.pixel(x, y) == QPainterDevice::ToColor(colour).rgb();
+    return count;
+}
+
+TEST_F(SimWindow, SeedsRecordsAndPlaysAndNextTimeOnlyPlaysWhereItLooked) {
+    EXPECT_EQ(window->windowTitle().toStdString(), "Quillon 10 - " + File(".pon").string());
+    EXPECT_TRUE(window->statusWindow->isVisible());
+    Press(Qt::Key_4);
+    EXPECT_EQ(Bar().cboSpeed->currentText(), "Stop") << "nothing is played while it records";
+    FinishRecording();
+    EXPECT_FALSE(window->statusWindow->isVisible());
+    EXPECT_TRUE(Bar().IsPlaying());
+    EXPECT_EQ(Bar().MinTime->text() + " " + Bar().MaxTime->text(), "7:00A 7:01A");
+
+    window->MapPanel1->SetPos({48'123, 51'234}, 23);
+    window->close();
+    EXPECT_FALSE(exists(File(".s3d")));
+    window = std::make_unique<TQL7FrameWnd>();
+    window->Start({});
+    EXPECT_EQ(Sim().mSchedMode, SCHEDULER_PLAY);
+    EXPECT_EQ(window->MapPanel1->GetPoint(), (PointInfo{48'123, 51'234}));
+    EXPECT_EQ(window->FrameScaleFactor(), 23);
+}
+
+TEST_F(SimWindow, EveryWayToATimeShowsTheSamePicture) {
+    Sim().settings.turnSignals = false; // they blink by the user's clock
+    RecordAndStandAt(20);
+    const QImage first = Picture();
+    EXPECT_EQ(Bar().TimeDisplay->text(), "7:00:20A");
+    Press(Qt::Key_Period);
+    EXPECT_EQ(Bar().TimeDisplay->text(), "7:01:00A");
+    EXPECT_NE(Picture(), first);
+    Bar().TimeCtl->setValue((kSeven + 205) / kTicksPerSlice);
+    Press(Qt::Key_Minus);
+    EXPECT_EQ(Picture(), first);
+    Press(Qt::Key_Comma);
+    for (int step = 0; step < 40; ++step) Bar().onFrameForward();
+    EXPECT_EQ(Picture(), first);
+}
+
+TEST_F(SimWindow, KeysChooseTheSpeed) {
+    RecordAndStandAt(30);
+    const struct {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        const char* shown;
+        eSchedMode mode;
+        int speed;
+    } cases[] = {{Qt::Key_8, {}, "8", SCHEDULER_PLAY, 12},
+                 {Qt::Key_4, Qt::ControlModifier, "8", SCHEDULER_PLAY, 12},
+                 {Qt::Key_Dollar, Qt::ShiftModifier, "-4x", SCHEDULER_REV_PLAY, 25},
+                 {Qt::Key_1, {}, "1", SCHEDULER_PLAY, 100},
+                 {Qt::Key_F2, {}, "Stop", SCHEDULER_IDLE, 100}};
+    for (const auto& [key, modifiers, shown, mode, speed] : cases) {
+        Press(key, modifiers);
+        EXPECT_EQ(Bar().cboSpeed->currentText(), shown);
+        EXPECT_EQ(std::pair(Sim().mSchedMode, Sim().mTicksPerPlayDecaSecond), std::pair(mode, speed));
+    }
+    const int32_t cut = Sim().NetworkTime();
+    Press(Qt::Key_F6);
+    EXPECT_EQ(Sim().GetEndHistTime(), cut);
+    EXPECT_EQ(Sim().mSchedMode, SCHEDULER_PLAY_REC);
+    EXPECT_FALSE(Sim().DataAvailable());
+}
+
+TEST_F(SimWindow, AChangedSplitGoesOnAndAChangedVolumeSeedsAnew) {
+    RecordAndStandAt(30);
+    EXPECT_TRUE(window->TakeOverFile(File(".pon")));
+    EXPECT_EQ(Sim().mSchedMode, SCHEDULER_PLAY) << "nothing has changed";
+
+    const int vehicles = Sim().GetCountInfo().active;
+    Edit([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Timing(300, PRETIMED_CONTROLLER_TYPE, 0, {{2, 36}, {4, 24}, {6, 36}, {8, 24}});
+    });
+    window->TakeOverFile(File(".pon"));
+    EXPECT_EQ(Sim().mSchedMode, SCHEDULER_PLAY_REC);
+    EXPECT_FALSE(Sim().IsSeeding());
+    EXPECT_EQ(Sim().GetCountInfo().active, vehicles);
+    EXPECT_GT(vehicles, 10);
+
+    Edit([](NetworkBuilder& builder, TCNetwork&) { builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = 555; });
+    prompts.answers = {{mrYes}};
+    window->TakeOverFile(File(".pon"));
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("does not correspond")));
+    EXPECT_TRUE(Sim().IsSeeding());
+    FinishRecording();
+    EXPECT_TRUE(Sim().DataAvailable());
+}
+
+TEST_F(SimWindow, WhatCannotBeSimulatedLeavesAnEmptyWindowThatStillAnswers) {
+    const auto expectEmpty = [&] {
+        EXPECT_EQ(window->windowTitle(), "Quillon 10");
+        EXPECT_EQ(window->ListBox1->count(), 0);
+        EXPECT_FALSE(window->Item("dxbRecord")->isEnabled());
+        for (const Qt::Key key : {Qt::Key_1, Qt::Key_F6, Qt::Key_Plus, Qt::Key_Home}) Press(key);
+        ClickAt(50'000, 50'000);
+        window->resize(window->size() + QSize(7, 5));
+        window->AppIdle();
+        window->grab();
+    };
+    RecordAndStandAt(10);
+    ClickAt(50'000, 50'000);
+    PutFile(folder / "broken.pon", "no network at all");
+    window->OpenNetworkFile(folder / "broken.pon", TQL7FrameWnd::Update::Rebuild);
+    expectEmpty();
+
+    Reopen();
+    EXPECT_TRUE(Sim().DataAvailable()) << "the recording is still whole";
+    Edit([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Approach(300, "NB").mInputApproachLinkDistance = MakeOverridden(5000);
+    });
+    prompts.answers = {{mrYes}};
+    window->TakeOverFile(File(".pon"));
+    ASSERT_TRUE(window->ErrorList());
+    EXPECT_THAT(window->ErrorList()->Lines().join(' ').toStdString(), HasSubstr("Fatal"));
+    expectEmpty();
+}
+
+TEST_F(SimWindow, AFileOfAnotherWindowIsRefusedHoweverLongItsName) {
+    const auto file = folder / (std::string(120, 'n') + ".pon");
+    std::filesystem::copy_file(File(".pon"), file);
+    window->OpenNetworkFile(file, TQL7FrameWnd::Update::Rebuild);
+    EXPECT_EQ(window->windowTitle().size(), 13 + 103);
+    prompts.answers = {{mrOk}, {mrCancel}};
+    TQL7FrameWnd second;
+    second.Start(file);
+    EXPECT_EQ(prompts.asked.front(), "File is already in use, please choose another file to open.");
+    EXPECT_TRUE(second.FrameNet().NetworkFileName.empty());
+}
+
+TEST_F(SimWindow, BoxesComeAndGoWithClicksAndMakeRoomForThemselves) {
+    RecordAndStandAt(20);
+    InfoBoxList& boxes = *window->ListBox1;
+    std::vector<const TVehicle*> standing;
+    Sim().ForEachVehicle([&](const TVehicle& vehicle) {
+        if (vehicle.IsOnLane() && vehicle.GetVehStat().dist < 60 && vehicle.mCurNodeId == 300) standing.push_back(&vehicle);
+    });
+    ASSERT_FALSE(standing.empty());
+    const int id = standing.front()->mVehicleId;
+    const LineInfoF axles = standing.front()->GetDrawInfo(100, false).li;
+    ClickAt(axles.p1.x, axles.p1.y);
+    ASSERT_TRUE(boxes.Shows(otVeh, id));
+    EXPECT_EQ(static_cast<const TVehInfoBox&>(boxes.Box(0)).Values()[3], "300");
+    ClickAt(axles.p1.x, axles.p1.y);
+    EXPECT_FALSE(boxes.isVisible());
+
+    window->AddInfoLine(otAct, 300);
+    EXPECT_EQ(window->MapPanel1->width(), window->width());
+    for (int other = 60'001; other < 60'008; ++other) window->AddInfoLine(otVeh, other);
+    EXPECT_EQ(window->MapPanel1->width(), window->width() - 287);
+    EXPECT_EQ(static_cast<const TVehInfoBox&>(boxes.Box(1)).Values()[1], "NA");
+    window->grab();
+    Press(Qt::Key_Delete);
+    EXPECT_FALSE(boxes.Shows(otVeh, 60'007));
+    EXPECT_EQ(boxes.count(), 7);
+}
+
+TEST(InfoBoxes, TellValuesInTheUsersUnits) {
+    TVehStat vehicle{
+        .dist = 123, .driverType = 4, .lane = 2, .mDestLane = 2, .node = 7, .upNode = 9, .mVehSpeed = 1389, .mVehAccel = -12};
+    vehicle.mVehFlags += VF_MERGE_LEFT;
+    vehicle.turns_array[1] = LN_LEFT_TURN;
+    vehicle.turns_array[2] = static_cast<DirectionEnum>(0);
+    EXPECT_THAT(TVehInfoBox::ValuesOf(55, vehicle, "Bus", true),
+                ElementsAre("55", "Bus", "4", "7", "9", "12.3", "Left", "", "13.9", "-1.2", "3", "*2"));
+
+    TActStat signal{.bActuated = true, .bCoordinated = true, .clk10 = 715, .cycle = 1000};
+    signal.activePhases[2] = 8;
+    signal.dirs[2] = "SBTL";
+    signal.nElapsedTime10[2] = 120;
+    signal.minGreens[2] = 45;
+    signal.maxGreens[2] = 300;
+    signal.forceOffs[2] = 870;
+    signal.recalls[2] = MIN_RECALL;
+    signal.pedItvl[2] = pedWalk;
+    signal.pedTime10[2] = 35;
+    EXPECT_EQ(TSigInfo::CycleText(signal), "CL:100 Clk:71.5");
+    EXPECT_THAT(TSigInfo::RingRow(signal, 2), ElementsAre("8", "SBTL", "12.0", "4.5", "87", "Min", "X", "3.5"));
+    signal.bTrans = true;
+    signal.recalls[2] = MAX_RECALL;
+    EXPECT_THAT(TSigInfo::RingRow(signal, 2), ElementsAre("8", "SBTL", "12.0", "4.5", "30", "Max", "", "3.5"));
+    EXPECT_EQ(TSigInfo::CallsText(PhaseBit(2) | PhaseBit(9) | PhaseBit(11), 9), "9_B_____");
+}
+
+TEST_F(SimWindow, StaticGraphicsWaitForTheRecordingAndArePrintedWithTheirLegend) {
+    window->MapPanel1->ZoomAll();
+    window->AskForStatics(mdSpeed, 1);
+    EXPECT_EQ(StatusLine(), "Static Graphics available after recording");
+    FinishRecording();
+    const auto coloured = [&](const QImage& picture, int medium) {
+        int pixels = 0;
+        for (const int level : {2, 3, 4})
+            pixels += CountPixels(picture.copy(picture.width() / 3, 0, picture.width(), picture.height()),
+                                  Sim().settings.congestionColours[medium][level]);
+        return pixels;
+    };
+    InNextDialog<TStaticWnd>([](TStaticWnd& dialog) {
+        EXPECT_EQ(dialog.MOEList->currentItem()->text(), "Average Speed");
+        EXPECT_EQ(dialog.IntervalCombo->currentText(), "1  Recording");
+    });
+    Trigger("dxbStatics");
+    EXPECT_GT(coloured(Picture(), 0), 300);
+
+    QImage page(ChosenPrinter().Dots() / 6, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    {
+        QPainter canvas(&page);
+        canvas.scale(1.0 / 6, 1.0 / 6);
+        TPrinterObject printer;
+        window->PrintMapPage(canvas, printer);
+    }
+    EXPECT_GT(coloured(page, 1), 300);
+
+    Press(Qt::Key_Comma);
+    EXPECT_LT(coloured(Picture(), 0), 100) << "traffic takes its place";
+}
+
+TEST_F(SimWindow, DialogsMoveAndColourTheMap) {
+    RecordAndStandAt(20);
+    prompts.answers = {{mrOk, "3"}};
+    Press(Qt::Key_S);
+    EXPECT_EQ(window->FrameScaleFactor(), 2);
+    window->MapPanel1->SetPos({}, 40);
+    InNextDialog<TfrmSimIntSel>([](TfrmSimIntSel& dialog) { dialog.List1->setCurrentRow(1); });
+    Trigger("dxbIntSel");
+    EXPECT_NEAR(window->MapPanel1->DPToLogPt(window->MapPanel1->rect().center()).x, 50'000, 20);
+
+    const QImage withVehicles = Picture();
+    InNextDialog<TfrmSimMapSettings>([](TfrmSimMapSettings& dialog) { dialog.ComboBox1->setCurrentText("Hide Vehicles"); });
+    Trigger("dxbMapSettings");
+    EXPECT_NE(Picture(), withVehicles);
+    Reopen();
+    EXPECT_EQ(Sim().settings.vehicleColourScheme, kHiddenVehicles);
+}
+
+TEST_F(SimWindow, SeveralRunsAreRecordedAndChosen) {
+    FinishRecording();
+    InNextDialog<TRecordMult>([](TRecordMult& dialog) {
+        EXPECT_EQ(dialog.numRUns->GetValue(), 5);
+        dialog.numRUns->SetValue(2);
+        dialog.FirstRun->SetValue(9);
+    });
+    Trigger("dxbRuns");
+    FinishRecording();
+    ASSERT_EQ(Bar().runSelector->count(), 3);
+    EXPECT_EQ(Bar().runSelector->currentText(), "");
+    Bar().onRun(10);
+    EXPECT_EQ(Sim().mHistoryManager.HistoryFileName(), File("-10.hst"));
+    EXPECT_EQ(Bar().runSelector->currentText(), "10");
+    EXPECT_EQ(Sim().mSchedMode, SCHEDULER_PLAY);
+}
+
+TEST_F(SimWindow, AVideoFollowsThePlaybackFrameByFrameAndIsWholeAfterClosing) {
+    RecordAndStandAt(10);
+    InNextDialog<TmVideoRecorderSettings>([&](TmVideoRecorderSettings& dialog) {
+        dialog.parameters->frames->SetValue(20);
+        dialog.VideoSpeedComboBox->setCurrentText("4");
+        dialog.mOutputFileEdit->setText(File("run1").c_str());
+    });
+    Trigger("mVideoRecorderButton");
+    for (int frame = 0; frame < 10; ++frame) {
+        window->AppIdle();
+        Sim().PaintDynamic(100); // adds none
+    }
+    EXPECT_EQ(Sim().NetworkTime(), kSeven + 100 + 20);
+    const QImage map = Picture();
+    prompts.answers = {{mrOk}};
+    window->close();
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("is now completed.")));
+
+    DecodedVideo video(File("run1.wmv"));
+    EXPECT_EQ(std::tie(video.width, video.height, video.frames), std::tuple(map.width() / 2 * 2, map.height() / 2 * 2, 10));
+    EXPECT_TRUE(video.Shows(5, 5, map.pixelColor(5, 5)));
+}
+
+TEST_F(SimWindow, TheScreenIsFilmedOnceItsParametersAreSet) {
+    prompts.answers = {{mrOk}, {mrOk}};
+    Trigger("dxbRecordVideo");
+    Trigger("dxbVideoSettings");
+    window->simRecorder->accept();
+    EXPECT_THAT(prompts.asked,
+                ElementsAre(HasSubstr("Please set video recording parameters"), "Please select a video compressor."));
+    window->simRecorder->cbVideo->setCurrentIndex(0);
+    window->simRecorder->accept();
+    Trigger("dxbRecordVideo");
+    EXPECT_TRUE(window->Item("dxbRecordVideo")->Down());
+    Trigger("dxbStopRecording");
+    EXPECT_EQ(StatusLine(), "Recording Complete.");
+    EXPECT_GE(DecodedVideo(File(".avi")).frames, 1);
+}
+
+TEST_F(SimWindow, TheViewerGetsTheNetworkOnceItsGraphicsAreRecorded) {
+    std::string handed;
+    const ProgramWindow viewer("Orvik 10 - another.s3d", [&](const ProgramMessage& message) {
+        handed = std::to_string(message.number) + " " + message.text;
+        return 1;
+    });
+    Trigger("dxbOrvik");
+    EXPECT_EQ(LastLogLine(), "Orvik\tWait for recording to finish.");
+    FinishRecording();
+    Trigger("dxbOrvik");
+    EXPECT_THAT(LastLogLine(), HasSubstr("3D Graphics file not found."));
+    prompts.answers = {{mrYes}};
+    Trigger("dxbRecord3d");
+    Trigger("dxbRecord");
+    FinishRecording();
+    Trigger("dxbOrvik");
+    EXPECT_EQ(handed, "1123 " + File(".pon").string());
+}
+
+} // namespace
+} // namespace quillon
