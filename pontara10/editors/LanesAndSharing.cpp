@@ -1,5 +1,7 @@
 #include "LanesAndSharing.h"
+#include "LaneArrows.h"
 #include "PonNodeUnit.h"
+#include <QPainter>
 
 namespace {
 
@@ -70,4 +72,13 @@ void SetLanesAndSharing(TCApproach& approach, int movement, int index) {
     group->SetData(choice.lanes, IT_LANE_GROUP_LANES);
     if (TCLaneGroup* left = approach.GetLaneGroup(shares.left)) left->SetData(choice.left, IT_SHARED);
     if (TCLaneGroup* right = approach.GetLaneGroup(shares.right)) right->SetData(choice.right, IT_SHARED);
+}
+
+void DrawLanesAndSharing(QPainter& canvas, const QRect& place, int movement, const LanesAndSharing& choice, bool selected) {
+    canvas.save();
+    canvas.setClipRect(place, Qt::IntersectClip);
+    DrawLaneArrows(canvas, {place.right() - 2, place.top() + (place.height() - kLaneSymbolHeight) / 2},
+                   {static_cast<DirectionEnum>(movement), choice.lanes, choice.right, choice.left},
+                   selected ? Qt::white : Qt::black);
+    canvas.restore();
 }

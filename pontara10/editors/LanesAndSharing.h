@@ -1,5 +1,7 @@
 #pragma once
 
+class QPainter;
+class QRect;
 class TCApproach;
 
 // Lanes of a movement, and whether its outermost ones also serve the movements beside it.
@@ -23,3 +25,6 @@ LanesAndSharing DecodeLanesAndSharing(const ShareDirections& shares, int index);
 // The place in that list; for a street without movements, its number of lanes.
 int LanesAndSharingOf(const TCApproach& approach, int movement);
 void SetLanesAndSharing(TCApproach& approach, int movement, int index);
+
+// As arrows, against the right edge of a cell.
+void DrawLanesAndSharing(QPainter& canvas, const QRect& place, int movement, const LanesAndSharing& choice, bool selected);

@@ -57,6 +57,12 @@ void StoreControlType(Cell c, const Entry& entry) {
     if (c.node->IsSignal() || c.node->IsUnsig()) c.net.ChangeNodeControlType(c.node->mNodeId, type);
 }
 
+CellValue ShowUtilization(Cell c) {
+    constexpr double kCannotBeMet = 99.99;
+    const double ratio = ICUOf(*c.node)->ICUTotal;
+    return ratio < kCannotBeMet ? CellValue(Round(ratio * 100)) : CellValue("Error", csOverride);
+}
+
 constexpr int kNoCycle = 3; // what an emptied cell is limited to
 
 void StoreCycle(Cell c, const Entry& entry) {
@@ -178,7 +184,7 @@ SheetRows CapacityUtilization() {
          .tip = "Intersection Capacity Utilization",
          .decimals = 2,
          .where = known,
-         .show = [](Cell c) { return ErrorFrom9999(ICUOf(*c.node)->ICUTotal, 100); }},
+         .show = ShowUtilization},
         {.label = "ICU LOS:",
          .tip = "Intersection Capacity Utilization, Level of Service",
          .where = known,

@@ -112,5 +112,5 @@ void NodeSheet::Renumber(TCNode& node, int id) const {
     const std::string question = "A node with ID " + std::to_string(id) + " already exists. Would you like to exchange IDs?";
     if (mPropFormNetwork->NetNode(id) && Prompts().Message({question, mtWarning, mbYes | mbNo, "Pontara"}) != mrYes) return;
     node.SetNodeData(id, itNodeNumber);
-    AfterEdit([this, id] { Main.DoOpenPropertyForm(PropFormType(), id, 0, false, fvUseCurrent); });
+    AfterEdit([this, id] { Main.DoOpenPropertyForm(cwNodeEdit, id, 0, false, fvUseCurrent); });
 }

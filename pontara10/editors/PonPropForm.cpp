@@ -1,7 +1,6 @@
 #include "PonPropForm.h"
 #include "Arithmetic.h"
 #include "CommonExceptionsUnit.h"
-#include "LaneArrows.h"
 #include "LanesAndSharing.h"
 #include "PhaseLists.h"
 #include "PonApproachIds.h"
@@ -322,13 +321,7 @@ void TPropForm::PaintPic(QPainter& canvas, const QRect& place, int picture) {
 }
 
 void TPropForm::DrawLanesAndSharingItem(QPainter& canvas, int col, int item, const QRect& place, bool selected) const {
-    const LanesAndSharing choice = DecodeLanesAndSharing(SharesOf(col), item);
-    const auto movement = static_cast<DirectionEnum>(mPropSheet->GetColDirection(col));
-    canvas.save();
-    canvas.setClipRect(place, Qt::IntersectClip);
-    DrawLaneArrows(canvas, {place.right() - 2, place.top() + (place.height() - kLaneSymbolHeight) / 2},
-                   {movement, choice.lanes, choice.right, choice.left}, selected ? Qt::white : Qt::black);
-    canvas.restore();
+    DrawLanesAndSharing(canvas, place, mPropSheet->GetColDirection(col), DecodeLanesAndSharing(SharesOf(col), item), selected);
 }
 
 void TPropForm::DisplayTip(const std::string& tip) {

@@ -60,6 +60,7 @@ protected:
     enum class Place { Left, Below };
     void Embed(TPropForm* inner, Place place);
     void UseNodeColours();
+    const std::string& ClassName() const { return mClassName; }
     void SetColumns(const std::vector<TColInfo>& columns);
     void CellSelected(int col, int row);
     void FitToPanel();

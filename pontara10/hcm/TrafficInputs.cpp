@@ -1,4 +1,5 @@
 #include "TrafficInputs.h"
+#include "WorkZone.h"
 #include "InUsUnits.h"
 #include "PonNodeSUnit.h"
 #include "SignalResults.h"
@@ -56,7 +57,7 @@ double HeavyVehicleAndGradeFactor(double percentHeavy, double grade) {
 }
 
 double WorkZoneFactor(const TCApproach& approach) {
-    const double width = approach.mHCM6thWorkZoneTotalApproachWidthInFeet;
+    const double width = WorkZoneWidth(approach);
     if (!approach.mHCM6thWorkZonePresentOnIntersectionApproach || !(width > 0)) return 1;
     int closedLanes = 0;
     for (const int direction : {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU})

@@ -109,6 +109,16 @@ SIM_ControlTypeEnum TSNetwork::GetNodeControlType(int id) const {
     return node && node->Plan() ? node->Plan()->mTimePlanControlType : BEND_CONTROLLER_TYPE;
 }
 
+// One field is the platoon ratio at a signal and the time blocked by platoons at a stop sign.
+static void ForgetPlatoonEntries(const TCNode& node) {
+    ForEachLaneGroup(node, [](TCLaneGroup& group) {
+        for (const HcmEdition* edition : kHcmEditions) {
+            group.*edition->didUserChangeValue = false;
+            group.*edition->blockageTimeOrPlatoonRatio = {};
+        }
+    });
+}
+
 void TSNetwork::ChangeNodeControlType(int id, SIM_ControlTypeEnum type) {
     const SIM_ControlTypeEnum former = GetNodeControlType(id);
     if (former == type) return;
@@ -117,6 +127,7 @@ void TSNetwork::ChangeNodeControlType(int id, SIM_ControlTypeEnum type) {
     if (IsUnsignalizedControlType(former) || IsUnsignalizedControlType(type)) {
         TCNode& node = Rebuild(IsUnsignalizedControlType(type) ? OT_UNSIG : OT_SIGNAL, id);
         node.AddToNodeCurrentChanges({dirTiming, dirSetPhases, dirMapView});
+        if (IsUnsignalizedControlType(former) != IsUnsignalizedControlType(type)) ForgetPlatoonEntries(node);
     }
     NetNode(id)->SetNodeData(type, itControlType);
     NetNode(id)->AddToNodeCurrentChanges({dirTiming, dirMapView});

@@ -5,6 +5,7 @@
 #include "Folders.h"
 #include "NetworkFiles.h"
 #include "PonMainFrm.h"
+#include "viewPontaraChildBase.h"
 #include "PonMapFrm.h"
 #include "PonMergeOptionsFrm.h"
 #include "PonScenarioFrm.h"
@@ -72,6 +73,7 @@ bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
     FFrameNodeId = FFrameApproachId = 0;
     for (int kind = cwMap; kind <= cwVolBalance; ++kind)
         if (auto* sheet = As<IPropertySheet>(static_cast<eChildWindow>(kind))) sheet->SetPropFormNodeId(0);
+    if (auto* view = As<TviewPontaraChildBaseForm>(cwDXHCM6thAuto)) view->SetPropFormNodeId(0);
     FLastFolder = file.parent_path().string();
     UpdateCaption();
     backstage->hide();

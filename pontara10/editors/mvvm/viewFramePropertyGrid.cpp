@@ -130,6 +130,7 @@ void TFramePropertyGrid::SetExpanded(int row, bool expanded) {
 void TFramePropertyGrid::ShowDataset() {
     ++fills;
     const std::vector<SqlRow>& records = fviewModelBaseGrid->fGridDataset.Records();
+    if (records.empty()) return; // the table is being built
     const TSheetSetUp setUp(*this);
     SetColCount(static_cast<int>(records.size()) + 1);
     SetRowCount(static_cast<int>(fviewModelBaseGrid->fGridController.fColumnList.size()));
@@ -150,6 +151,7 @@ void TFramePropertyGrid::ShowDataset() {
                           column.fCellList[RecordAt(col).fRowID].fDisabled ? csDisabled : filled);
     }
     SetColWidths(0, headerWidth);
+    FitColumns();
     while (Row() > 1 && GetRowHeights(Row()) == 0) SetRow(Row() - 1); // folded away: up to its heading
     SetParentFormSizeToMatchGrid();
 }

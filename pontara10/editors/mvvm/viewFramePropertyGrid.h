@@ -17,6 +17,7 @@ public:
     void InitUI() { setFocus(); }
     void SetParentFormSizeToMatchGrid(); // for one approach; the grid fills its parent but for what stands above it
 
+    bool HasChildren(int row) const;
     void SetExpanded(int row, bool expanded);
     void DoGoToNextEditableCell() { TPropSheet::KeyDown(Key::Tab, Qt::NoModifier); }
     void DoToggleUTurnVisibility();
@@ -30,7 +31,6 @@ private:
     TGridColumn& ColumnAt(int row) const { return fviewModelBaseGrid->fGridController.fColumnList.at(row); }
     const TGridRow& RecordAt(int col) const;
     bool IsRecord(int col) const;
-    bool HasChildren(int row) const;
     TRowInfo InfoOf(int row) const;
     std::vector<std::string> ChoicesOf(int col, int row) const;
     void ShowDataset();

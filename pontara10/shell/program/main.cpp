@@ -1,6 +1,7 @@
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
 #include "EditorWindows.h"
+#include "RegisterHcmSheets.h"
 #include "Folders.h"
 #include "HcmEngines.h"
 #include "PonMainFrm.h"
@@ -65,6 +66,7 @@ int main(int argc, char** argv) {
 
     RegisterChildWindow<TMapWnd>(cwMap);
     RegisterEditorWindows();
+    RegisterHcmSheets();
     RegisterChildWindow<TTimeSpaceWnd>(cwTimeSpace);
     TfrmPontaraMain window;
     ProgramWindows windows(&window);

@@ -1,0 +1,21 @@
+#pragma once
+#include "PonChildForm.h"
+#include <QTabBar>
+
+class ApproachToolBar;
+
+// The tabs beside the approach buttons that lead from the sheet for cars to those for pedestrians and bicycles. Every sheet has
+// its own, and they stay on its mode.
+class ModeTabs : public QTabBar {
+public:
+    struct Mode {
+        const char* caption;
+        eChildWindow kind;
+    };
+    ModeTabs(IMainWindow& main, ApproachToolBar& bar, const std::vector<Mode>& modes, eChildWindow own);
+
+    std::function<bool()> MayLeave; // says why not
+};
+
+std::vector<ModeTabs::Mode> SignalModes(bool of6th);
+std::vector<ModeTabs::Mode> TwoWayModes(bool of6th);

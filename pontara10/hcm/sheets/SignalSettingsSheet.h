@@ -1,0 +1,25 @@
+#pragma once
+#include "HcmSheetBase.h"
+#include "SignalGridSheet.h"
+
+class SignalValues;
+
+// The inputs of a signal's analysis by movement, with its results below them.
+template <class E> class SignalSettingsSheet : public HcmSheet<E, SignalGridSheet> {
+public:
+    explicit SignalSettingsSheet(IMainWindow& main);
+    eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010AutoForm); }
+
+protected:
+    eChildWindow AutoKind() const override { return cwHCM2010AutoForm; }
+    std::string Analyse(TCNode& node) override;
+    SheetRows Rows() const override;
+    void Filled() override;
+    bool AllowsEdit(int row) override;
+};
+
+using THCM2010Form = SignalSettingsSheet<Hcm2010>;
+using THCM6thForm = SignalSettingsSheet<Hcm6th>;
+
+// The warnings of the status bar, with capacity as this analysis found it.
+void UpdateShowCaptions(IMainWindow& main, TSSignal& signal, const SignalValues& results);

@@ -1,0 +1,66 @@
+#include "viewModelHCM6th.h"
+#include "PonApproachIds.h"
+#include "PonNodeSUnit.h"
+#include "Prompts.h"
+#include "SignalSettingsSheet.h"
+#include <QScopedValueRollback>
+
+TviewModelHCM6th::TviewModelHCM6th(IMainWindow& main) : TviewModelBaseGrid("HCM6th"), Main(main) {
+    fGridController.OnRefreshDataSet = [this](bool aFirstRun) { SetupHCM6thDataset(aFirstRun); };
+}
+
+std::string TviewModelHCM6th::SetNode(TSSignal* Value) {
+    auto* network = Value ? static_cast<TSNetwork*>(&Value->GetNodeNet()) : nullptr;
+    if (network) {
+        network->CalcNatCycs(Value->mNodeId);
+        network->CalcNetMOEs(Value->mNodeId);
+    }
+    const std::string refusal = fHCM6thModel.SetNode(Value, true);
+    if (!refusal.empty()) return refusal;
+    fNetwork = network;
+    fNodeID = Value->mNodeId;
+    return {};
+}
+
+std::vector<TGridRow> TviewModelHCM6th::DoBuildGridRows() const {
+    std::vector<TGridRow> rows;
+    for (const TColInfo& leg : LegColumns(*fNode())) {
+        const int approach = leg.mColApproachId;
+        ForEachLaneGroup(*fNode()->GetApproach(approach), [&](const TCLaneGroup& group) {
+            const DirectionEnum movement = group.mLaneGroupDirection;
+            const bool visible = (fApproachID <= 0 || fApproachID == approach) && (movement != LN_U_TURN || DoGetApproachUTurnShown(group));
+            rows.push_back({static_cast<int>(rows.size()), approach, movement, MovementName(approach, movement),
+                            TurnMovementId(approach, group.mDestinationApproachId), visible});
+        });
+    }
+    return rows;
+}
+
+void TviewModelHCM6th::CreateHCM6thDataset() {
+    builtMetric = fNetwork->mIsMetric;
+    DoBuildGridColumns();
+    fGridController.fRowList = DoBuildGridRows();
+    DoBuildGridCells();
+    DoRecreateTable();
+    DoApplyFilterToGridDataset();
+}
+
+bool TviewModelHCM6th::DatasetFits() const {
+    const auto fits = [](const TGridRow& needed, const TGridRow& built) {
+        return needed.fLabel == built.fLabel && needed.fPicIndex == built.fPicIndex && (built.fVisible || !needed.fVisible);
+    };
+    return builtMetric == bool(fNetwork->mIsMetric) && std::ranges::equal(DoBuildGridRows(), fGridController.fRowList, fits);
+}
+
+void TviewModelHCM6th::SetupHCM6thDataset(bool aFirstRun) {
+    if (!fNode()) return;
+    const QScopedValueRollback quiet(fGridController.fDisableDataEvents, true);
+    if (const std::string refusal = aFirstRun ? "" : SetNode(fNode()); !refusal.empty()) {
+        fNodeID = 0;
+        Prompts().Message({refusal});
+        return Main.DoShowPropForm(cwMap);
+    }
+    if (!DatasetFits()) CreateHCM6thDataset();
+    DoFillTable();
+    UpdateShowCaptions(Main, *fNode(), SIM_HCM6th::Of(*fNode()));
+}

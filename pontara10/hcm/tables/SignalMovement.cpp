@@ -1,0 +1,63 @@
+#include "SignalMovement.h"
+#include "HcmSignalAnalysis.h"
+#include "PonNodeSUnit.h"
+#include "ResultRow.h"
+
+namespace {
+constexpr int kMostVehicles = 9999, kMostLanes = 9;
+}
+
+template <class E> std::optional<SignalMovement> SignalMovement::Of(const TCLaneGroup& group) {
+    const TSSignal* signal = AsSignal(&group.GetNode());
+    const int number = SignalParseData<E>::GetCurrentLocalIndex(signal, &group);
+    if (number <= 0) return std::nullopt;
+    return SignalMovement{SignalResults<E>::Of(*signal), number};
+}
+
+template std::optional<SignalMovement> SignalMovement::Of<Hcm2010>(const TCLaneGroup&);
+template std::optional<SignalMovement> SignalMovement::Of<Hcm6th>(const TCLaneGroup&);
+
+int SignalMovement::FlowRate() const {
+    return std::min(Scaled(values.IntVolumeN[1][number], 0), kMostVehicles);
+}
+
+int SignalMovement::Lanes() const {
+    return std::min(values.IntLanesN[1][number], kMostLanes);
+}
+
+int SignalMovement::Capacity() const {
+    return std::min(Scaled(values.IntCapacityN[1][number], 0), kMostVehicles);
+}
+
+int SignalMovement::VolumeToCapacity() const {
+    const double capacity = std::min<double>(values.IntCapacityN[1][number], kMostVehicles);
+    return capacity > 1 ? Scaled(values.IntVolumeN[1][number] / capacity, 3) : 0;
+}
+
+int SignalMovement::PlatoonRatio() const {
+    return Scaled(RoundToDecimals(values.GetMovementPlatoonRatio(number), 2), 2);
+}
+
+int SignalMovement::PedestrianGreen() const {
+    return Scaled(values.PhasePedGreenN[1][Through()], 1);
+}
+
+bool AnyVolumeAboveCapacity(const SignalValues& values) {
+    for (int movement = 1; movement <= kLastMovement; ++movement)
+        if (values.IntVolumeN[1][movement] > values.IntCapacityN[1][movement]) return true;
+    return false;
+}
+
+bool ClearanceKept(const SignalValues& values, int position) {
+    constexpr double kTolerance = 0.05; // times are entered in tenths
+    const int phase = values.TimerPhaseAssign[1][position][0];
+    if (phase < 1 || phase > kNemaPhases) return true;
+    const double entered = values.PhaseYellowN[1][position] + values.PhaseRedClearN[1][position];
+    return std::abs(entered - values.TimerIntergreen[1][phase]) < kTolerance;
+}
+
+bool ClearanceChanged(const SignalValues& values) {
+    for (int position = 1; position <= kNemaPhases; ++position)
+        if (!ClearanceKept(values, position)) return true;
+    return false;
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "SignalResults.h"
+
+// One lane group in its signal's last analysis, with the limits that sheets and reports put on its figures. It holds until the
+// next analysis.
+struct SignalMovement {
+    template <class E> static std::optional<SignalMovement> Of(const TCLaneGroup& group); // none when it took no part
+
+    int FlowRate() const; // vehicles an hour
+    int Lanes() const;
+    int Capacity() const;
+    int VolumeToCapacity() const; // thousandths
+    bool IsOverCapacity() const { return VolumeToCapacity() > 1000; }
+    float Delay() const { return values.GetControlDelay(number); } // seconds a vehicle
+    int PlatoonRatio() const;                                      // hundredths
+    float ApproachDelay() const { return values.IntApproachDelay[1][Through()]; }
+    float ApproachVolume() const { return values.IntApproachVolume[1][Through()]; }
+    int PedestrianGreen() const; // that the analysis gave its approach, tenths of a second
+
+    int Through() const { return ThruMovement(LookupLocalApproachIndex(number)); }
+
+    const SignalValues& values;
+    int number; // of NemaMovements.h
+};
+
+bool AnyVolumeAboveCapacity(const SignalValues& values);
+
+// False where the engine has changed the change period of the timer at this position, to cross the barrier in both rings at once.
+bool ClearanceKept(const SignalValues& values, int position);
+bool ClearanceChanged(const SignalValues& values); // at any position

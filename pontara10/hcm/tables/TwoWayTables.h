@@ -1,0 +1,42 @@
+#pragma once
+#include "ResultRow.h"
+#include "TwoWaySupport.h"
+
+// The results of a two-way stop.
+
+// ---- movements: sheet and report print them with different signs, and share where they are found ----
+
+struct TwscMovement {
+    const HCM6thApproachInformationT* approach = nullptr; // null for a leg that has no role
+    const HCM6thMovementInformationT* results = nullptr;  // null too for a second left or right turn
+    bool major = false;
+    char number = ' ';                                    // '1' or '2'
+
+    const char* Role() const { return major ? "Major" : "Minor"; }
+};
+TwscMovement TwscMovementOf(const HCM6th_TWSC_IN& record, const TCApproach& approach, int movement);
+int PercentBlocked(const HCM6thMovementInformationT& movement); // of the time, by platoons; negative when not computed
+
+// ---- the movements of the major street and the lanes of the minor one ----
+
+struct TwscLane {
+    std::string name; // "EBL", "NBLn1"
+    std::string capacity, ratio, delay, level, queue;
+};
+// `notes` is set where a sign needs its note.
+std::vector<TwscLane> TwscLaneColumns(const HCM6th_TWSC_IN& record, Medium medium, bool& notes);
+ResultRows<TwscLane> TwscLaneRows();
+
+// ---- pedestrians who cross the major street, after TCNode::PerformTWSCPedestrianAnalysis ----
+
+struct TwscCrosswalk {
+    TCApproach& approach;
+    const HcmEdition& edition;
+    TWSCCrosswalk crosswalk;
+
+    TWSCPedestrians Inputs() const { return {approach, edition}; }
+    const TWSCPedResults& Results() const { return approach.mTWSCPedResults[edition.index]; }
+    bool HasMedian() const { return approach.*edition.medianPresent != 0; }
+};
+std::vector<TCApproach*> FreeApproaches(const TCNode& node);
+ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium); // the inputs, an empty row, the results
