@@ -35,11 +35,10 @@ public:
     static float UpstreamFilteringFactor(const TCNode& node, int approach); // 0.09 to 1
     static float PlatoonRate(const TCNode& node, int approach, DirectionEnum direction);
 
-private:
     struct TimerSlot {
         int timer, slot;
     };
-    std::optional<TimerSlot> FindTimerSlot(int movement) const;
+    std::optional<TimerSlot> FindTimerSlot(int movement) const; // the first that serves it
 };
 
 // A successful analysis replaces the node's object, so keep no reference across one. A refused or failed analysis leaves the

@@ -1,5 +1,6 @@
 #include "PonReportUnit.h"
 #include "CommonExceptionsUnit.h"
+#include "HcmSections.h"
 #include "PonFileContextUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
@@ -38,11 +39,27 @@ constexpr SectionRow kSections[] = {
     {rptICU, Section<&TReportWriter::DoICUReport>},
     {rptHCMSig, Section<&TReportWriter::DoCreateReportHCM2000Signalized>, true},
     {rptHCMUnsig, Section<&TReportWriter::DoCreateReportHCM2000Unsignalized>},
+    {rptHCM2010SignalizedDetail, DoCreateReportSignalizedDetail<Hcm2010>},
+    {rptHCM2010SignalizedSummary, DoCreateReportSignalizedSummary<Hcm2010>},
+    {rptHCM2010RoundaboutDetail, DoCreateReportRoundabout<Hcm2010>},
+    {rptHCM2010SignalizedPedestrians, DoCreateReportPed<Hcm2010>},
+    {rptHCM2010SignalizedBicycles, DoCreateReportBicycle<Hcm2010>},
+    {rptHCM2010AWSCDetail, DoCreateReportAWSC<Hcm2010>},
+    {rptHCM2010TWSCDetail, DoCreateReportTWSC<Hcm2010>},
+    {rptHCM2010TWSCPedestrians, DoCreateReportTWSCPed<Hcm2010>},
     {rptPhase, Section<&TReportWriter::DoTimingReport>, true},
     {rptACSplit, Bars<rptACSplit>, true},
     {rptACStart, Bars<rptACStart>, true},
     {rptACDetail, Bars<rptACDetail>, true},
     {rptLeft, Section<&TReportWriter::DoPermittedLeftReport>, true},
+    {rptHCM6thSignalizedSummary, DoCreateReportSignalizedSummary<Hcm6th>},
+    {rptHCM6thSignalizedDetail, DoCreateReportSignalizedDetail<Hcm6th>},
+    {rptHCM6thRoundaboutDetail, DoCreateReportRoundabout<Hcm6th>},
+    {rptHCM6thSignalizedPedestrians, DoCreateReportPed<Hcm6th>},
+    {rptHCM6thSignalizedBicycles, DoCreateReportBicycle<Hcm6th>},
+    {rptHCM6thAWSCDetail, DoCreateReportAWSC<Hcm6th>},
+    {rptHCM6thTWSCDetail, DoCreateReportTWSC<Hcm6th>},
+    {rptHCM6thTWSCPedestrians, DoCreateReportTWSCPed<Hcm6th>},
 };
 
 constexpr TReportType kNetworkSections[] = {rptArt, rptNet1, rptNet2, rptFile1, rptTimeTracker, rptFile2};

@@ -13,6 +13,7 @@ class TSNetwork;
 //   PonReportUnit_Intersection.cpp    lanes, volumes, timings, queues (rows: IntersectionRows.h)
 //   PonReportUnit_Icu.cpp, _Hcm2000Signal.cpp, _Hcm2000Stop.cpp, _Phases.cpp, _Actuated.cpp
 //   PonReportUnit_Moe.cpp, _Arterial.cpp, _Alternatives.cpp    of the whole network
+//   HcmSections.h                     HCM 2010 and the 6th edition
 class TReportWriter {
 public:
     // All three must outlive it. Files that are to be compared are read now, for which the network is saved.

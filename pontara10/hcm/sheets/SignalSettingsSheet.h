@@ -3,6 +3,7 @@
 #include "SignalGridSheet.h"
 
 class SignalValues;
+class TSSignal;
 
 // The inputs of a signal's analysis by movement, with its results below them.
 template <class E> class SignalSettingsSheet : public HcmSheet<E, SignalGridSheet> {
