@@ -1,5 +1,4 @@
 // A split that is typed into the timing sheet of one among 2,000 signals is answered in sheet and map within 60 ms.
-#include "EditorWindows.h"
 #include "NetworkGenerator.h"
 #include "PonMainFrm.h"
 #include "PonMapFrm.h"
@@ -20,8 +19,6 @@ void EditSplit(benchmark::State& state, MapShows shown) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     static int count = 0;
     [[maybe_unused]] static const auto* application = new QApplication(count, nullptr);
-    RegisterChildWindow<TMapWnd>(cwMap);
-    RegisterEditorWindows();
     TfrmPontaraMain window;
     window.Start();
     window.resize(1600, 1000);

@@ -112,8 +112,8 @@ public:
     virtual void SetIMulti(const TIntegerValuesList& nodes) = 0;
 };
 
-// Each library announces its windows before the main window is made; a kind that nobody announced gets a plain sheet
-// which says that it is not part of this version. The panel owns the windows.
+// Each library announces its windows when the main window is made; the last announcement of a kind holds. The panel owns
+// the windows.
 using TChildFormFactory = std::function<TChildForm*(IMainWindow&)>;
 void RegisterChildWindow(eChildWindow kind, TChildFormFactory factory);
 template <typename Form> void RegisterChildWindow(eChildWindow kind) {

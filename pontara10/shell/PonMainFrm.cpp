@@ -25,6 +25,7 @@ constexpr int kAutosavePeriod = 120'000;         // milliseconds
 TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     : QWidget(parent), commands(this), ribbon(new Ribbon(RibbonScheme::Green(), this)),
       BottomPanel(new StatusPanel(ribbon->Scheme(), this)), backstage(new Backstage(ribbon->Scheme(), this)) {
+    RegisterWorkingWindows();
     FLoadedNetwork = &network;
     network.clear();
     ChildFormPanel = new QWidget(this);

@@ -150,6 +150,7 @@ private:
     void LogUse() const;
 
     // Working windows
+    static void RegisterWorkingWindows();
     TChildForm* CreateChildWindow(eChildWindow kind);
     void ShowInFront(eChildWindow kind);
     TViewFormBase* FocusedOverlayView() const;

@@ -1,6 +1,9 @@
 #include "ActivityLog.h"
 #include "ChildWindowRules.h"
-#include "PlaceholderForm.h"
+#include "EditorWindows.h"
+#include "PonMapFrm.h"
+#include "PonTimeSpaceDiagramFrm.h"
+#include "RegisterHcmSheets.h"
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
 #include "viewBase.h"
@@ -18,9 +21,15 @@ IMapWindow* TfrmPontaraMain::Map() const {
     return As<IMapWindow>(cwMap);
 }
 
+void TfrmPontaraMain::RegisterWorkingWindows() {
+    RegisterChildWindow<TMapWnd>(cwMap);
+    RegisterEditorWindows();
+    RegisterHcmSheets();
+    RegisterChildWindow<TTimeSpaceWnd>(cwTimeSpace);
+}
+
 TChildForm* TfrmPontaraMain::CreateChildWindow(eChildWindow kind) {
-    const TChildFormFactory factory = FindChildWindowFactory(kind);
-    TChildForm* form = factory ? factory(*this) : new PlaceholderForm(*this, kind);
+    TChildForm* form = FindChildWindowFactory(kind)(*this);
     if (kind == cwMap || kind == cwTimeSpace) form->SetAlign(alClient);
     return FChildForms[kind] = form;
 }
@@ -51,6 +60,7 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
 
     // An approach was clicked while a sheet of the whole node was wanted: back to the sheet that the user chose last.
     if (IsNodeKind(request.kind) && request.node > 0 && request.approach > 0) request.kind = FUserFormType;
+    if (!FindChildWindowFactory(request.kind)) request.kind = cwMap; // the lane tables exist only inside other sheets
 
     const eChildWindow formerUserKind = FUserFormType;
     if (request.kind >= cwLane && request.kind <= cwDetector) FUserFormType = request.kind;

@@ -2,7 +2,6 @@
 // with each file: open, paint, results on the map, sheets, error check, edit, save, open again. No error window may come.
 #include "ActivityLog.h"
 #include "CommonExceptionsUnit.h"
-#include "EditorWindows.h"
 #include "PonCombinedFileUnit.h"
 #include "PonErrorCheckUnit.h"
 #include "PonMainFrm.h"
@@ -46,8 +45,6 @@ protected:
             if (error.empty()) error = step + ": " + e.sExceptionMessage + " in " + e.sObjectMethod;
         });
         TfrmTimeTracker().SetIsGlobalDisabled(true);
-        RegisterChildWindow<TMapWnd>(cwMap);
-        RegisterEditorWindows();
         window.Start();
     }
 

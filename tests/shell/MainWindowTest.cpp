@@ -1,7 +1,6 @@
 #include "IntegerGeometry.h"
 #include "LogLines.h"
 #include "NetworkBuilder.h"
-#include "PlaceholderForm.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
 #include "PonNetworkUnit.h"
@@ -21,9 +20,12 @@ namespace {
 enum { West = 1, East = 2, Stop = 3, FirstBend = 11, SecondBend = 12, End = 21 };
 
 // Notes what the ribbon asks of the map.
-class TestMap : public PlaceholderForm, public IMapWindow {
+class TestMap : public TChildForm, public IMapWindow {
 public:
-    explicit TestMap(IMainWindow& main) : PlaceholderForm(main, cwMap) {}
+    explicit TestMap(IMainWindow& main) : TChildForm(main) {}
+    void UpdateUI() override {}
+    void FormPrepare(IMainWindow& main) override { main.DoSetCurFormType(cwMap); }
+    std::string SetNodeApproachNetwork(int, int, TSNetwork*) override { return {}; }
     void SetIMulti(const TIntegerValuesList&) override {}
     void AddLinkClick() override { calls += "add "; }
     void MoveNodeClick() override { calls += "move "; }
@@ -320,7 +322,6 @@ TEST_F(MainWindow, LookingAtResultsCostsNoStep) {
 }
 
 TEST_F(MainWindow, UndoTakesBackWhatIsBeingTyped) {
-    RegisterChildWindow<TVolumeWnd>(cwVolume);
     NetworkBuilder build(net);
     build.External(31, 0, 800);
     build.Street("Cross St", 30, {31, West});
@@ -341,7 +342,6 @@ TEST_F(MainWindow, UndoTakesBackWhatIsBeingTyped) {
     EXPECT_EQ(sheet.GetCells(col, 2), "500");
     window.Item("dxbRedo")->trigger();
     EXPECT_EQ(volume(), 700);
-    RegisterChildWindow(cwVolume, {});
 }
 
 TEST_F(MainWindow, KeysOpenWindowsBeforeAnybodyElseSeesThem) {

@@ -1,4 +1,3 @@
-#include "EditorWindows.h"
 #include "NetworkGenerator.h"
 #include "NodeSheet.h"
 #include "PonMainFrm.h"
@@ -17,8 +16,6 @@ constexpr int kSignal = 4, kNeighbour = 5, kOther = 8;
 class SignalTiming : public testing::Test {
 protected:
     SignalTiming() {
-        RegisterChildWindow<TMapWnd>(cwMap);
-        RegisterEditorWindows();
         window.Start();
         NetTrans trans(net, false);
         MakeGridNetwork(net, 2, 2);

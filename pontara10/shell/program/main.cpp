@@ -1,13 +1,9 @@
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
-#include "EditorWindows.h"
-#include "RegisterHcmSheets.h"
 #include "Folders.h"
 #include "HcmEngines.h"
 #include "PonMainFrm.h"
-#include "PonMapFrm.h"
 #include "PonSplashFrm.h"
-#include "PonTimeSpaceDiagramFrm.h"
 #include "ProgramWindows.h"
 #include "SimMainFrm.h"
 #include "StartUp.h"
@@ -64,10 +60,6 @@ int main(int argc, char** argv) {
     splash->show();
     splash->repaint();
 
-    RegisterChildWindow<TMapWnd>(cwMap);
-    RegisterEditorWindows();
-    RegisterHcmSheets();
-    RegisterChildWindow<TTimeSpaceWnd>(cwTimeSpace);
     TfrmPontaraMain window;
     ProgramWindows windows(&window);
     windows.onSaveAs = [&window] { window.Item("dxbSaveAs")->trigger(); };
