@@ -20,7 +20,7 @@ template <class E> struct SignalColumn : MovementColumn {
     SignalMovement Results() const { return {values, number}; }
     bool IsThrough() const { return number == Results().Through(); }
     bool IsLeftTurn() const { return number % 2 == 1; }
-    bool CarriesApproach() const { return number == values.ApproachMovementToNema(approachId, approach->FindPrimeDirection()); }
+    bool CarriesApproach() const { return number == values.ApproachMovementToNema(approachId, static_cast<DirectionEnum>(approach->FindPrimeDirection())); }
     bool IsUnsignalised() const { return E::is6th && group->IsUnsigVolumeApplicable(); } // a right turn in its own channel
     bool HasIncludedDelay() const { return IsUnsignalised() && group->mHCM6thUnsigDelayChooseToInclude; }
     float EnteredDelay() const { return HasIncludedDelay() ? static_cast<float>(group->mHCM6thIntUnsigDelayN / 100.0) : 0; }

@@ -57,7 +57,7 @@ template <class E> Rows AllWayInputRows(const TCNetwork& net) {
     Append(rows, {{"Peak Hour Factor",
                    [peak](Column& c) { return peak ? FixedToStr(c.group->GetPeakHourFactor(), 2) : E::is6th ? "100" : "1.00"; }},
                   HeavyVehiclesRow(),
-                  {"Mvmt Flow", [peak](Column& c) { return IntToAnsiStr(peak ? GetTIAAdjustedFlow(c.group) : GetTIAFutureVolume(c.group)); }},
+                  {"Mvmt Flow", [peak](Column& c) { return IntToAnsiStr(peak ? GetTIAAdjustedFlow(*c.group) : GetTIAFutureVolume(c.group)); }},
                   {"Number of Lanes", [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupLanesNumber); }}});
     return FilledWhen(rows, [](const Column& c) { return c.HasGroup(); });
 }
@@ -112,7 +112,7 @@ private:
                 {"Grade, %", [](Column& c) { return c.IsPrime() ? IntToAnsiStr(c.approach->mGrade) : "-"; }},
                 {"Peak Hour Factor", [](Column& c) { return IntToAnsiStr(c.group->mPeakHourFactor); }},
                 HeavyVehiclesRow(),
-                {"Mvmt Flow", [](Column& c) { return IntToAnsiStr(GetTIAAdjustedFlow(c.group)); }},
+                {"Mvmt Flow", [](Column& c) { return IntToAnsiStr(GetTIAAdjustedFlow(*c.group)); }},
                 {" "}};
     }
 
@@ -241,7 +241,7 @@ template <class E> void DoCreateReportTWSC(TReportWriter& writer, TCNode& node) 
         return RenderRefusal(writer, analysis.refusal.empty() ? "No input data to perform Two Way Analysis" : analysis.refusal);
 
     TSReportImage& image = writer.FReportImage;
-    writer.FPrintContext->StdTabs(TabSet::TwoWayStop);
+    writer.FPrintContext->StdTabs(TPrintContext::TabSet::TwoWayStop);
     writer.DoSetupColumns(E::is6th ? rptHCM6thTWSCDetail : rptHCM2010TWSCDetail, {}, node);
     std::vector<Column> columns = writer.Columns();
     TwoWayTable table(*analysis.twoWay, columns);

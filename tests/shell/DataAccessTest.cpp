@@ -1,5 +1,4 @@
 #include "NetworkBuilder.h"
-#include "PlaceholderForm.h"
 #include "PonDataAccFrm.h"
 #include "PonErrorMemoFrm.h"
 #include "PonMainFrm.h"

@@ -12,7 +12,7 @@ using enum TColInputType;
 
 namespace {
 
-constexpr int kValueWidth = 49, kHeaderWidth = 190, kLabelMargin = 10;
+constexpr int kValueWidth = 49, kLabelMargin = 10;
 constexpr Colour GridEvenRows = 0xEDE2CD;
 const QColor StyleBlue(Qt::blue), StyleIsNotDefault(Qt::red);
 
@@ -138,19 +138,15 @@ void TFramePropertyGrid::ShowDataset() {
     SetCells(0, 0, ColumnAt(0).fLabel);
     if (ColumnAt(0).fIsHeader && ColumnAt(0).fColumnHeight > 0) SetRowHeights(0, ColumnAt(0).fColumnHeight);
 
-    int headerWidth = MulDiv(kHeaderWidth, logicalDpiX(), 96);
     for (int row = 1; row < RowCount(); ++row) {
         const TGridColumn& column = ColumnAt(row);
         SetRowInfo(InfoOf(row), row);
         SetRowHeights(row, column.fParent.empty() || expandedRows.contains(column.fParent) ? DefaultRowHeight() : 0);
-        headerWidth =
-            std::max(headerWidth, fontMetrics().horizontalAdvance(QString::fromStdString(RowInfo(row).RowLabel)) + kLabelMargin);
         const eCellStat filled = column.fIsReadOnly || column.fIsDisabled ? csOutput : csNormal;
         for (int col = 1; col < ColCount(); ++col)
             SetCellString(col, row, TextOf(column, records[col - 1][row]),
                           column.fCellList[RecordAt(col).fRowID].fDisabled ? csDisabled : filled);
     }
-    SetColWidths(0, headerWidth);
     FitColumns();
     while (Row() > 1 && GetRowHeights(Row()) == 0) SetRow(Row() - 1); // folded away: up to its heading
     SetParentFormSizeToMatchGrid();

@@ -1,0 +1,214 @@
+#include "HcmWindow.h"
+#include "Hcm6thComponent.h"
+#include <QTabBar>
+#include <QComboBox>
+#include <random>
+
+using testing::Contains;
+using testing::HasSubstr;
+
+namespace {
+
+// ---- signals ----
+
+// NBT has 710 veh/h in two lanes and 35.5 s of green in 100 s; a lane takes 1900 / 1.02 veh/h in 2010 and 1870 later.
+TEST_F(HcmWindow, TheSignalSheetFollowsAnEditAndItsUndo) {
+    StartWithSignal();
+    Open(cwHCM2010AutoForm);
+    EXPECT_EQ(Text("NBT", "HCM 2010 Capacity (veh/h)"), "1256");
+    const std::string delay = Text("1", "HCM Control Delay(s)");
+    Enter("NBT", "Traffic Volume (vph)", "1256");
+    EXPECT_EQ(Text("NBT", "HCM Volume/Capacity"), "1.000");
+    EXPECT_GT(std::stod(Text("1", "HCM Control Delay(s)")), std::stod(delay));
+    Undo();
+    EXPECT_EQ(Text("1", "HCM Control Delay(s)"), delay);
+}
+
+TEST_F(HcmWindow, The6thScreenAsksItsEngineOnceForAnEdit) {
+    StartWithSignal();
+    Open(cwDXHCM6thAuto);
+    EXPECT_EQ(Text("NBT", "HCM 6th Capacity (veh/h)") + " " + Text("NBT", "HCM Lane Group Delay(s/veh)"), "1262 27.8");
+    int runs = 0;
+    CoHCM6thInterface::Register([&runs] {
+        ++runs;
+        return std::make_unique<EngineHcm6thComponent>();
+    });
+    Enter("NBT", "Traffic Volume (vph)", "631");
+    CoHCM6thInterface::Register({});
+    EXPECT_EQ(runs, 1);
+    EXPECT_EQ(Text("NBT", "HCM Volume/Capacity"), "0.500");
+
+    Enter("NBT", "HCM Platoon Ratio", "1.33");
+    EXPECT_EQ(Text("NBT", "HCM Platoon Ratio"), "1.33");
+    Go("NBT", "HCM Platoon Ratio");
+    Press(Qt::Key_F12);
+    EXPECT_EQ(Text("NBT", "HCM Platoon Ratio"), "1.00");
+    Enter("1", "Sneakers Per Cycle (veh)", "3");
+    EXPECT_EQ(Text("1", "Sneakers Per Cycle (veh)"), "3.0");
+    for (int step = 0; step < 4; ++step) Undo();
+    EXPECT_EQ(Text("1", "Sneakers Per Cycle (veh)") + " " + Text("NBT", "Traffic Volume (vph)"), "2.0 710");
+}
+
+// f = 0.858 / (1 - 0.0057 x (width - 12)) / (1 + 0.0402 x lanes closed), of an approach of four 12 ft lanes.
+TEST_F(HcmWindow, AWorkZoneTakesThePresentWidthUntilOneIsEntered) {
+    StartWithSignal();
+    Open(cwDXHCM6thAuto, NB);
+    Go("NBT", "Work zone on approach?");
+    Press(Qt::Key_Space);
+    EXPECT_EQ(std::stod(Text("NBT", "Total Approach Width")), 48);
+    Enter("NBT", "Total Approach Width", "24");
+    EXPECT_NEAR(std::stod(Text("NBT", "HCM 6th Capacity (veh/h)")), 1261.6 * 0.858 / (1 - 0.0057 * 12), 1);
+}
+
+TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {
+    StartWithSignal();
+    Open(cwDXHCM6thAuto);
+    const auto choose = [&](int mode) {
+        auto* tabs = window.GetCurrentChildForm()->findChild<QTabBar*>();
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(mode).center());
+        return InFront();
+    };
+    ASSERT_EQ(choose(1), cwHCM6thPedForm);
+    EXPECT_EQ(Text("1", "Pedestrian Delay (s/p)"), "50.0"); // without a walk time: half the cycle
+    Enter("1", "Crosswalk Length (ft)", "80");
+    EXPECT_EQ(Find("1", "Crosswalk Length (ft)").grid->CellState(1, 1), csOverride);
+    ASSERT_EQ(choose(2), cwHCM6thBicycleForm);
+    Enter("1", "Bicycle Saturation Flow Rate (b/h)", "1000");
+    EXPECT_NEAR(std::stod(Text("3", "Bicycle Lane Capacity (bike/h)")), 355, 1); // NB
+    EXPECT_EQ(choose(0), cwDXHCM6thAuto);
+}
+
+TEST_F(HcmWindow, ASheetGivesWayWhenItsNodeChanges) {
+    StartWithSignal();
+    for (const auto& [signal, roundabout] :
+         {std::pair{cwHCM2010AutoForm, cwHCM2010RoundaboutPropertyForm}, {cwDXHCM6thAuto, cwHCM6thRoundaboutPropertyForm}}) {
+        Open(signal);
+        net.ChangeNodeControlType(1, CIRCLE_CONTROLLER_TYPE);
+        EXPECT_EQ(InFront(), roundabout);
+        Undo();
+        EXPECT_EQ(InFront(), signal);
+    }
+    Open(cwHCM2010AutoForm);
+    Enter("NBT", "Protected Phases", "2 4"); // the method knows one phase to a movement
+    EXPECT_EQ(InFront(), cwMap);
+    EXPECT_THAT(log.lines, Contains(HasSubstr("HCM 2010")));
+}
+
+// ---- the manual's examples without a signal ----
+
+TEST_F(HcmWindow, TheTwoWaySheetTakesAHeadwayAndGivesItBack) {
+    LayPublishedTee(town, 240, 160);
+    Start(town.net);
+    for (const eChildWindow kind : {cwHCM2010TWSCForm, cwHCM6thTWSCForm}) {
+        Open(kind);
+        EXPECT_EQ(Text("1", "HCM Intersection Delay (s)") + " " + Text("NBLn1", "Capacity (vph)"), "4.1 521");
+        Enter("NBR", "Critical Headway", "8");
+        // c = v e^(-v tc / 3600) / (1 - e^(-v tf / 3600)), with v = 260 and tf = 3.39
+        EXPECT_EQ(Text("NBR", "Potential Capacity-1 Maneuver"), "672");
+        Go("NBR", "Critical Headway");
+        Press(Qt::Key_F12);
+        EXPECT_EQ(Text("NBR", "Critical Headway") + " " + Text("NBR", "Potential Capacity-1 Maneuver"), "6.3 760");
+    }
+    Open(cwHCM6thTWSCPedForm);
+    Enter("1", "Crosswalk Length", "46");
+    EXPECT_EQ(Text("1", "Critical Headway"), "14.50"); // 46 ft at 4 ft/s, and 3 s
+}
+
+TEST_F(HcmWindow, TheAllWaySheetHasAColumnForEachLane) {
+    LayPublishedAllWayTee(town, 95, 2);
+    Start(town.net);
+    Open(cwHCM6thAWSCForm);
+    EXPECT_NEAR(std::stod(Text("1", "HCM Intersection Delay (s)")), 12.8, 0.15);
+    EXPECT_EQ(Text("EBLn1", "Lane Flow Rate (vph)") + Text("EBLn1", "HCM Lane LOS"), "368B");
+    Enter("EBL", "Traffic Volume (vph)", "100");
+    EXPECT_EQ(Text("EBLn1", "Volume Left (%)"), "25%");
+}
+
+TEST_F(HcmWindow, TheRoundaboutSheetsKeepHeadwaysEachInItsWay) {
+    LayPublishedRoundabout(town);
+    Start(town.net);
+    for (const auto& [kind, usual] : {std::pair{cwHCM2010RoundaboutPropertyForm, "5.193"}, {cwHCM6thRoundaboutPropertyForm, "4.976"}}) {
+        Open(kind);
+        const int capacity = std::stoi(Text("1", "Capacity, Entry Lane (pc/h)"));
+        Enter("1", "Critical Headway (s)", "4");
+        EXPECT_EQ(Text("1", "Critical Headway (s)"), "4.000");
+        const double circulating = std::stod(Text("2", "Vehicles Circulating (pc/h)"));
+        EXPECT_NEAR(std::stod(Text("1", "Capacity, Entry Lane (pc/h)")), capacity * std::exp((std::stod(usual) - 4) * circulating / 3600), 2);
+        Go("1", "Critical Headway (s)");
+        Press(Qt::Key_F12);
+        EXPECT_EQ(Text("1", "Critical Headway (s)"), usual);
+    }
+    EXPECT_EQ(Text("1", "Intersection Delay (s):"), "17.5");
+}
+
+// ---- all of them ----
+
+class EveryHcmSheet : public HcmWindow, public testing::WithParamInterface<std::tuple<eChildWindow, bool>> {
+protected:
+    void SetUp() override {
+        const auto [of2010, later] = GetParam();
+        kind = !later ? of2010 : of2010 == cwHCM2010NodeForm ? cwDXHCM6thAuto : static_cast<eChildWindow>(of2010 + Hcm6th::kindOffset);
+        if (of2010 == cwHCM2010RoundaboutPropertyForm) LayPublishedRoundabout(town);
+        if (of2010 == cwHCM2010AWSCForm) LayPublishedAllWayTee(town, 95, 2);
+        if (of2010 >= cwHCM2010TWSCForm) LayBehindSignal(town, OT_UNSIG);
+        TestSignal signal;
+        TSNetwork& built = town.net.NetNode(1) ? town.net : signal.net;
+        built.convertUnits(later);
+        Start(built);
+        Open(kind);
+        ASSERT_EQ(InFront(), kind);
+    }
+    eChildWindow kind{};
+};
+
+// First a walk, which must change nothing; then limits, values beyond them, all choices and reverts in any order.
+TEST_P(EveryHcmSheet, SurvivesExtremeEntries) {
+    net.mNetworkIsChanged = false;
+    for (TPropSheet* grid : Grids()) {
+        grid->setFocus();
+        for (int row = 1; row < grid->RowCount(); ++row)
+            for (int col = 1; col < std::min(grid->ColCount(), 4); ++col) {
+                grid->FocusCellAt(col, row, true);
+                Press(Qt::Key_Tab);
+            }
+    }
+    EXPECT_FALSE(net.mNetworkIsChanged);
+
+    std::mt19937 random(kind);
+    const auto below = [&](auto count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const int edits = getenv("EDITS") ? atoi(getenv("EDITS")) : 40;
+    for (int edit = 0; edit < edits;) {
+        TPropSheet& grid = *Grids()[below(Grids().size())];
+        const int col = 1 + below(grid.ColCount() - 1), row = 1 + below(grid.RowCount() - 1);
+        const TRowInfo info = grid.RowInfo(row);
+        const eCellStat state = grid.CellState(col, row);
+        if (info.RowLabel == "Node #" || info.RowType == riColor || state == csDisabled || state == csOutput) continue;
+        ++edit;
+        SCOPED_TRACE(info.RowLabel);
+        grid.setFocus();
+        grid.FocusCellAt(col, row, true);
+        const char* const texts[] = {"0", "1", "-99999", "99999999999", "7", "16", "3 4"};
+        if (below(8) == 0)
+            Press(Qt::Key_F12);
+        else if (auto* list = qobject_cast<QComboBox*>(grid.OpenControl()))
+            list->setCurrentIndex(below(list->count()));
+        else if (grid.OpenControl())
+            QTest::keyClicks(QApplication::focusWidget(), texts[below(std::size(texts))]);
+        else
+            Press(Qt::Key_Space);
+        grid.PostInput();
+        ASSERT_EQ(net.GetTimesIn(), 0);
+        if (InFront() == kind) continue;
+        while (net.undoMang.CanUndo()) Undo();
+        Open(kind);
+        ASSERT_EQ(InFront(), kind);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(In2010FeetAnd6thMetres, EveryHcmSheet,
+                         testing::Combine(testing::Values(cwHCM2010AutoForm, cwHCM2010NodeForm, cwHCM2010PedForm, cwHCM2010BicycleForm,
+                                                          cwHCM2010RoundaboutPropertyForm, cwHCM2010AWSCForm, cwHCM2010TWSCForm,
+                                                          cwHCM2010TWSCPedForm),
+                                          testing::Bool()));
+
+} // namespace
