@@ -180,11 +180,7 @@ SheetRow LockTimings(const NodeSheet& sheet) {
 SheetRows CapacityUtilization() {
     const auto known = [](Cell c) { return c.node && ICUOf(*c.node); };
     return {
-        {.label = "ICU:",
-         .tip = "Intersection Capacity Utilization",
-         .decimals = 2,
-         .where = known,
-         .show = ShowUtilization},
+        {.label = "ICU:", .tip = "Intersection Capacity Utilization", .decimals = 2, .where = known, .show = ShowUtilization},
         {.label = "ICU LOS:",
          .tip = "Intersection Capacity Utilization, Level of Service",
          .where = known,

@@ -1,8 +1,8 @@
 #include "TrafficInputs.h"
-#include "WorkZone.h"
 #include "InUsUnits.h"
 #include "PonNodeSUnit.h"
 #include "SignalResults.h"
+#include "WorkZone.h"
 
 namespace {
 

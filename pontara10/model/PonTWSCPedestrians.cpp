@@ -7,6 +7,10 @@ namespace {
 
 constexpr int kWidestGapWithoutMedian = 5;
 
+double Growth(double exponent) { // stays finite
+    return std::exp(std::min(exponent, 500.0));
+}
+
 } // namespace
 
 const CrosswalkFields& TWSCPedestrians::FieldsOf(TWSCCrosswalk crosswalk) const {
@@ -156,6 +160,7 @@ void TWSCPedestrians::PerformAnalysis() const {
 TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
     constexpr double kHeadwayWithoutTraffic = 8.5;
     constexpr int kMostYieldEvents = 9;
+    constexpr double kLargestPlatoon = 1e6, kEndlessDelay = 1e9; // across a busy street both grow beyond any number
     const double headway =
         in.length > 0 && in.clearanceTime > 0 && in.walkSpeed > 0 ? in.length / in.walkSpeed + in.clearanceTime : 0;
     const double walkers = in.pedestrians / 3600.0, traffic = in.vehicles / 3600.0;
@@ -164,17 +169,16 @@ TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
     // A platoon walks in rows, and each further row needs two seconds more.
     int rows = 1;
     if (in.platooning && in.width > 0) {
-        const double waiting = (walkers + traffic) * std::exp((walkers - traffic) * headway);
-        const int platoon =
-            waiting == 0 ? 0 : Round((walkers * std::exp(walkers * headway) + traffic * std::exp(-traffic * headway)) / waiting);
+        const double gathered = walkers * Growth(traffic * headway) + traffic * std::exp(-walkers * headway);
+        const int platoon = walkers + traffic == 0 ? 0 : Round(std::min(gathered / (walkers + traffic), kLargestPlatoon));
         rows = Round(8.0 * (platoon - 1) / in.width + 1);
     }
     const double groupHeadway = headway + 2.0 * (rows - 1);
     const double blocked = 1 - std::exp(-traffic * groupHeadway / lanes);
     const double delayed = 1 - std::pow(1 - blocked, lanes);
-    const double gapDelay =
-        traffic == 0 ? 0 : (std::exp(traffic * groupHeadway) - traffic * groupHeadway - 1) / traffic; // of all
-    const double waitingDelay = delayed == 0 ? 0 : gapDelay / delayed;                                // of those who wait
+    const double arrivals = traffic * groupHeadway;
+    const double gapDelay = traffic == 0 ? 0 : std::min((Growth(arrivals) - arrivals - 1) / traffic, kEndlessDelay); // of all
+    const double waitingDelay = delayed == 0 ? 0 : gapDelay / delayed; // of those who wait
 
     double delay = gapDelay;
     if (in.yieldRate != 0) {

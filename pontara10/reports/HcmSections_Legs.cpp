@@ -12,13 +12,12 @@ namespace {
 
 using Column = MovementColumn;
 
-template <class E> void RenderLegs(TReportWriter& writer, TCNode& node, const char* what, const TableRows<Column>& rows,
-                                   std::vector<Column>& columns) {
+template <class E>
+void RenderLegs(TReportWriter& writer, TCNode& node, const char* what, const TableRows<Column>& rows,
+                std::vector<Column>& columns) {
     try {
         AddTable(writer.FReportImage, rows, columns);
-    } catch (std::exception& e) {
-        RaisePreparedException(e, std::string("TReportWriter.DoCreateReport") + E::fields.key + what);
-    }
+    } catch (std::exception& e) { RaisePreparedException(e, std::string("TReportWriter.DoCreateReport") + E::fields.key + what); }
     writer.RenderSection(node);
 }
 
@@ -66,7 +65,9 @@ template <class E> void DoCreateReportRoundabout(TReportWriter& writer, TCNode& 
     auto columns = ColumnsFor(writer, E::is6th ? rptHCM6thRoundaboutDetail : rptHCM2010RoundaboutDetail, node);
     const auto lane = [&](Column& c) {
         return RoundaboutColumn<E>{calculator, *c.approach,
-                                   c.movement == LN_LEFT_TURN ? RB_LEFT_LANE : c.movement == LN_THRU ? RB_RIGHT_LANE : RB_BYPASS_LANE};
+                                   c.movement == LN_LEFT_TURN ? RB_LEFT_LANE
+                                   : c.movement == LN_THRU    ? RB_RIGHT_LANE
+                                                              : RB_BYPASS_LANE};
     };
     TableRows<Column> rows = {{"Intersection"},
                               TotalRow("Intersection Delay, s/veh", Rounded(calculator.mRoundaboutDelay, 1), columns),

@@ -20,7 +20,9 @@ template <class E> struct SignalColumn : MovementColumn {
     SignalMovement Results() const { return {values, number}; }
     bool IsThrough() const { return number == Results().Through(); }
     bool IsLeftTurn() const { return number % 2 == 1; }
-    bool CarriesApproach() const { return number == values.ApproachMovementToNema(approachId, static_cast<DirectionEnum>(approach->FindPrimeDirection())); }
+    bool CarriesApproach() const {
+        return number == values.ApproachMovementToNema(approachId, static_cast<DirectionEnum>(approach->FindPrimeDirection()));
+    }
     bool IsUnsignalised() const { return E::is6th && group->IsUnsigVolumeApplicable(); } // a right turn in its own channel
     bool HasIncludedDelay() const { return IsUnsignalised() && group->mHCM6thUnsigDelayChooseToInclude; }
     float EnteredDelay() const { return HasIncludedDelay() ? static_cast<float>(group->mHCM6thIntUnsigDelayN / 100.0) : 0; }
@@ -54,7 +56,9 @@ template <class E> struct LaneGroupTable {
 
     static std::string Number(Column& c) { return IntToAnsiStr(c.number); }
     static std::string PlatoonRatio(Column& c) { return FixedToStr(c.Results().PlatoonRatio(), 2); }
-    static std::string Delay(Column& c) { return FloatToStrFixed(1, c.IsUnsignalised() ? c.EnteredDelay() : c.Results().Delay()); }
+    static std::string Delay(Column& c) {
+        return FloatToStrFixed(1, c.IsUnsignalised() ? c.EnteredDelay() : c.Results().Delay());
+    }
     static std::string Level(Column& c) {
         if (!c.IsUnsignalised()) return c.values.MovementLOS(c.approachId, c.movement);
         return c.HasIncludedDelay() ? Values::LOSByDelay(c.EnteredDelay()) : "";
@@ -65,7 +69,8 @@ template <class E> struct LaneGroupTable {
         return place.slot == 2 ? "" : FloatToStrFixed(2, turns[1][place.timer]);
     }
     static std::string LanesOpen(Column& c) {
-        const bool applies = !c.IsRightTurn() && c.approach->mHCM6thWorkZonePresentOnIntersectionApproach && c.group->mLaneGroupLanesNumber > 0;
+        const bool applies =
+            !c.IsRightTurn() && c.approach->mHCM6thWorkZonePresentOnIntersectionApproach && c.group->mLaneGroupLanesNumber > 0;
         return applies ? IntToAnsiStr(OverridableValue(c.group->mHCM6thNumberOfLanesOpenDuringWorkZone)) : "";
     }
 
@@ -86,7 +91,9 @@ template <class E> struct LaneGroupTable {
     }
 
     static Row WorkZone() {
-        return If(E::is6th, {"Work Zone On Approach", [](Column& c) { return YesNo(c.approach->mHCM6thWorkZonePresentOnIntersectionApproach); }, &Column::IsPrime});
+        return If(E::is6th,
+                  {"Work Zone On Approach",
+                   [](Column& c) { return YesNo(c.approach->mHCM6thWorkZonePresentOnIntersectionApproach); }, &Column::IsPrime});
     }
     static Row UnsignalisedDelay(const char* label) {
         return If(E::is6th, {label, Of(&Values::IntUnsigDelayN, 2), &Column::HasIncludedDelay});
@@ -104,34 +111,38 @@ template <class E> struct LaneGroupTable {
     }
 
     static Rows OfApproach(TLineFormat format) {
-        return FilledWhen([](const Column& c) { return c.CarriesApproach(); },
-                          {{"Approach Vol, veh/h", [](Column& c) { return Rounded(c.Results().ApproachVolume(), 0); }, {}, format},
-                           {"Approach Delay, s/veh", [](Column& c) { return FloatToStrFixed(1, c.Results().ApproachDelay()); }},
-                           {"Approach LOS", [](Column& c) { return Values::LOSByDelay(c.Results().ApproachDelay()); },
-                            [](const Column& c) { return c.Results().ApproachVolume() != 0; }}});
+        return FilledWhen(
+            [](const Column& c) { return c.CarriesApproach(); },
+            {{"Approach Vol, veh/h", [](Column& c) { return Rounded(c.Results().ApproachVolume(), 0); }, {}, format},
+             {"Approach Delay, s/veh", [](Column& c) { return FloatToStrFixed(1, c.Results().ApproachDelay()); }},
+             {"Approach LOS", [](Column& c) { return Values::LOSByDelay(c.Results().ApproachDelay()); },
+              [](const Column& c) { return c.Results().ApproachVolume() != 0; }}});
     }
 
     static Rows OfTimer(int percentile) {
-        const auto ratio = [](Column& c) { return FloatToStrFixed(2, c.values.TimerVolumeToCapacity(c.Timer().timer, c.Timer().slot)); };
-        return FilledWhen([](const Column& c) { return c.Timer().timer != 0; },
-                          {{"Sat Flow, veh/h", Of(&Values::TimerMvmtSatFlow, 0)},
-                           {"Grp Volume(v), veh/h", Of(&Values::TimerGroupVolume, 0), {}, lfLine},
-                           {"Grp Sat Flow(s),veh/h/ln", Of(&Values::TimerGroupSatFlow, 0)},
-                           {"Q Serve(g_s), s", Of(&Values::TimerQueServeTime, 1)},
-                           {"Cycle Q Clear(g_c), s", Of(&Values::TimerQueClearTime, 1)},
-                           {"Prop In Lane", ProportionInLane},
-                           {"Lane Grp Cap(c), veh/h", Of(&Values::TimerGroupCapacity, 0), HasCapacity},
-                           {"V/C Ratio(X)", ratio, HasCapacity},
-                           {"Avail Cap(c_a), veh/h", Of(&Values::TimerGroupAvailCapacity, 0), HasCapacity},
-                           {"HCM Platoon Ratio", PlatoonRatio},
-                           {"Upstream Filter(I)", Of(&Values::TimerGroupFilterFactor, 2)},
-                           {"Uniform Delay (d), s/veh", Of(&Values::TimerGroupUniformDelay, 1)},
-                           {"Incr Delay (d2), s/veh", Of(&Values::TimerGroupIncDelay, 1)},
-                           {"Initial Q Delay(d3),s/veh", Of(&Values::TimerGroupD3Delay, 1)},
-                           {"%ile BackOfQ(" + IntToAnsiStr(percentile) + "%),veh/ln", [](Column& c) { return BackOfQueue(c.Timer()); }},
-                           UnsignalisedDelay("Unsig. Movement Delay, s/veh"),
-                           {"LnGrp Delay(d),s/veh", Delay},
-                           {"LnGrp LOS", Level}});
+        const auto ratio = [](Column& c) {
+            return FloatToStrFixed(2, c.values.TimerVolumeToCapacity(c.Timer().timer, c.Timer().slot));
+        };
+        return FilledWhen(
+            [](const Column& c) { return c.Timer().timer != 0; },
+            {{"Sat Flow, veh/h", Of(&Values::TimerMvmtSatFlow, 0)},
+             {"Grp Volume(v), veh/h", Of(&Values::TimerGroupVolume, 0), {}, lfLine},
+             {"Grp Sat Flow(s),veh/h/ln", Of(&Values::TimerGroupSatFlow, 0)},
+             {"Q Serve(g_s), s", Of(&Values::TimerQueServeTime, 1)},
+             {"Cycle Q Clear(g_c), s", Of(&Values::TimerQueClearTime, 1)},
+             {"Prop In Lane", ProportionInLane},
+             {"Lane Grp Cap(c), veh/h", Of(&Values::TimerGroupCapacity, 0), HasCapacity},
+             {"V/C Ratio(X)", ratio, HasCapacity},
+             {"Avail Cap(c_a), veh/h", Of(&Values::TimerGroupAvailCapacity, 0), HasCapacity},
+             {"HCM Platoon Ratio", PlatoonRatio},
+             {"Upstream Filter(I)", Of(&Values::TimerGroupFilterFactor, 2)},
+             {"Uniform Delay (d), s/veh", Of(&Values::TimerGroupUniformDelay, 1)},
+             {"Incr Delay (d2), s/veh", Of(&Values::TimerGroupIncDelay, 1)},
+             {"Initial Q Delay(d3),s/veh", Of(&Values::TimerGroupD3Delay, 1)},
+             {"%ile BackOfQ(" + IntToAnsiStr(percentile) + "%),veh/ln", [](Column& c) { return BackOfQueue(c.Timer()); }},
+             UnsignalisedDelay("Unsig. Movement Delay, s/veh"),
+             {"LnGrp Delay(d),s/veh", Delay},
+             {"LnGrp LOS", Level}});
     }
 
     static Rows UnderVolumes(std::initializer_list<Rows> results) {
@@ -205,9 +216,10 @@ template <class E> std::vector<std::string> NotesNeeded(const TSSignal& node, co
          "* " + engine + " computational engine requires equal clearance times for the phases crossing the barrier.");
     note(node.*approved.overlapModification, "User approved changes to right turn type.");
     ForEachApproach(node, [&](const TSApproach& approach) {
-        note(approach.*approved.thruOnSharedLR,
-             E::is6th ? "Shared L-R not supported by HCM Engine. Results calculated based on KS's interpretation of HCM 6th to continue analysis."
-                      : "Shared L-R not supported by HCM Engine. Results calculated based on Kestrova's interpretation of HCM 2010 to continue analysis.");
+        note(approach.*approved.thruOnSharedLR, E::is6th ? "Shared L-R not supported by HCM Engine. Results calculated based on "
+                                                           "KS's interpretation of HCM 6th to continue analysis."
+                                                         : "Shared L-R not supported by HCM Engine. Results calculated based on "
+                                                           "Kestrova's interpretation of HCM 2010 to continue analysis.");
     });
     for (const bool included : {true, false}) {
         const std::string turns = E::is6th ? UnsignalisedTurns(node, included) : "";
@@ -260,9 +272,9 @@ template <class E> void FinishPage(TReportWriter& writer, TSSignal& signal, cons
 template <class E> void DoCreateReportSignalizedSummary(TReportWriter& writer, TCNode& node) {
     TSSignal* signal = AsSignal(&node);
     if (!signal) return;
-    const Values* values = BeginPage<E>(writer, *signal, E::is6th ? rptHCM6thSignalizedSummary : rptHCM2010SignalizedSummary,
-                                        " Signalized Intersection Summary",
-                                        LaneGroupTable<E>::Summary(writer.Net().GetQueueLengthPercentile()));
+    const Values* values =
+        BeginPage<E>(writer, *signal, E::is6th ? rptHCM6thSignalizedSummary : rptHCM2010SignalizedSummary,
+                     " Signalized Intersection Summary", LaneGroupTable<E>::Summary(writer.Net().GetQueueLengthPercentile()));
     if (!values) return;
     std::vector<PhaseColumn> phases;
     for (int phase = 1; phase <= kTimers; ++phase) {

@@ -55,9 +55,12 @@ template <class E> Rows AllWayInputRows(const TCNetwork& net) {
     const bool peak = net.mAnalysisPeriodMins < kPeriodWithoutPeak;
     Rows rows = MovementRows();
     Append(rows, {{"Peak Hour Factor",
-                   [peak](Column& c) { return peak ? FixedToStr(c.group->GetPeakHourFactor(), 2) : E::is6th ? "100" : "1.00"; }},
+                   [peak](Column& c) { return peak       ? FixedToStr(c.group->GetPeakHourFactor(), 2)
+                                              : E::is6th ? "100"
+                                                         : "1.00"; }},
                   HeavyVehiclesRow(),
-                  {"Mvmt Flow", [peak](Column& c) { return IntToAnsiStr(peak ? GetTIAAdjustedFlow(*c.group) : GetTIAFutureVolume(c.group)); }},
+                  {"Mvmt Flow",
+                   [peak](Column& c) { return IntToAnsiStr(peak ? GetTIAAdjustedFlow(*c.group) : GetTIAFutureVolume(c.group)); }},
                   {"Number of Lanes", [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupLanesNumber); }}});
     return FilledWhen(rows, [](const Column& c) { return c.HasGroup(); });
 }
@@ -85,7 +88,8 @@ public:
     Rows All() {
         const double delay = record.IntersectionInformation.controlDelay_intersection;
         Rows rows = {{"Intersection"}, TotalRow("Int Delay, s/veh", delay == kNotComputed ? "-" : General(delay), columns)};
-        for (const Rows& part : {MovementRows(), Inputs(), Results(), OfApproach()}) Append(rows, FilledWhen(part, IsTwoWayMovement));
+        for (const Rows& part : {MovementRows(), Inputs(), Results(), OfApproach()})
+            Append(rows, FilledWhen(part, IsTwoWayMovement));
         return rows;
     }
 
@@ -103,17 +107,22 @@ private:
     }
 
     Rows Inputs() const {
-        return {{"Conflicting Peds, #/hr", [](Column& c) { return IntToAnsiStr(c.movement == LN_THRU ? 0 : c.group->mLaneGroupConflictPeds); }},
-                {"Sign Control ", [](Column& c) { return kSignControlNames.at(c.approach->mApproachUnsigType); }},
-                {"RT Channelized", [](Column& c) { return c.approach->FindRightestDirection() == c.movement ? RightChannelName(*c.approach) : "-"; }},
-                {"Storage Length", StorageLength},
-                {"Veh in Median Storage, #",
-                 [this](Column& c) { return c.IsPrime() && Of(c).approach ? IntToAnsiStr(Of(c).approach->numberOfVehiclesInMedianStorage) : "-"; }},
-                {"Grade, %", [](Column& c) { return c.IsPrime() ? IntToAnsiStr(c.approach->mGrade) : "-"; }},
-                {"Peak Hour Factor", [](Column& c) { return IntToAnsiStr(c.group->mPeakHourFactor); }},
-                HeavyVehiclesRow(),
-                {"Mvmt Flow", [](Column& c) { return IntToAnsiStr(GetTIAAdjustedFlow(*c.group)); }},
-                {" "}};
+        return {
+            {"Conflicting Peds, #/hr",
+             [](Column& c) { return IntToAnsiStr(c.movement == LN_THRU ? 0 : c.group->mLaneGroupConflictPeds); }},
+            {"Sign Control ", [](Column& c) { return kSignControlNames.at(c.approach->mApproachUnsigType); }},
+            {"RT Channelized",
+             [](Column& c) { return c.approach->FindRightestDirection() == c.movement ? RightChannelName(*c.approach) : "-"; }},
+            {"Storage Length", StorageLength},
+            {"Veh in Median Storage, #",
+             [this](Column& c) {
+                 return c.IsPrime() && Of(c).approach ? IntToAnsiStr(Of(c).approach->numberOfVehiclesInMedianStorage) : "-";
+             }},
+            {"Grade, %", [](Column& c) { return c.IsPrime() ? IntToAnsiStr(c.approach->mGrade) : "-"; }},
+            {"Peak Hour Factor", [](Column& c) { return IntToAnsiStr(c.group->mPeakHourFactor); }},
+            HeavyVehiclesRow(),
+            {"Mvmt Flow", [](Column& c) { return IntToAnsiStr(GetTIAAdjustedFlow(*c.group)); }},
+            {" "}};
     }
 
     TableRow<Column> Result(const char* label, std::function<std::string(const Movement&)> text) const {
@@ -139,32 +148,38 @@ private:
     }
 
     // An approach's own figures stand in the first of its columns.
-    TableRow<Column> Once(const char* label, std::function<std::string(const TwscMovement&)> text, TLineFormat format = lfNone) const {
+    TableRow<Column> Once(const char* label, std::function<std::string(const TwscMovement&)> text,
+                          TLineFormat format = lfNone) const {
         const auto cell = [this, text](Column& c) {
-            const auto isOfApproach = [&](const Column& other) { return other.approach == c.approach && IsTwoWayMovement(other); };
+            const auto isOfApproach = [&](const Column& other) {
+                return other.approach == c.approach && IsTwoWayMovement(other);
+            };
             return Of(c).approach && &*std::ranges::find_if(columns, isOfApproach) == &c ? text(Of(c)) : "";
         };
         return {label, cell, {}, format};
     }
 
     Rows Results() {
-        return {Once("Major/Minor", [](const TwscMovement& m) { return m.Role() + std::string(1, m.number); }, lfNewSection),
-                Flow("Conflicting Flow All", &Movement::_conflictingFlowRate),
-                Flow(kStage1, &Movement::_conflictingFlowRate_stage1),
-                Flow(kStage2, &Movement::_conflictingFlowRate_stage2),
-                Headway("Critical Hdwy", &Movement::_criticalHeadway),
-                Headway("Critical Hdwy Stg 1", &Movement::_criticalHeadway_stage1),
-                Headway("Critical Hdwy Stg 2", &Movement::_criticalHeadway_stage2),
-                Headway("Follow-up Hdwy", &Movement::_followUpHeadway),
-                Capacity("Pot Cap-1 Maneuver", &Movement::_potentialCapacity),
-                Capacity(kStage1, &Movement::_potentialCapacity_stage1),
-                Capacity(kStage2, &Movement::_potentialCapacity_stage2),
-                Result("Platoon blocked, %", [](const Movement& m) { return m.proportionTimeBlockedByPlatoon < 0 ? "-" : Positive(PercentBlocked(m)); }),
-                Capacity("Mov Cap-1 Maneuver", &Movement::_movementCapacity),
-                Capacity("Mov Cap-2 Maneuver", &Movement::_movementCapacity_TwoStage),
-                Capacity(kStage1, &Movement::_movementCapacity_stage1),
-                Capacity(kStage2, &Movement::_movementcapacity_stage2),
-                {" "}};
+        return {
+            Once(
+                "Major/Minor", [](const TwscMovement& m) { return m.Role() + std::string(1, m.number); }, lfNewSection),
+            Flow("Conflicting Flow All", &Movement::_conflictingFlowRate),
+            Flow(kStage1, &Movement::_conflictingFlowRate_stage1),
+            Flow(kStage2, &Movement::_conflictingFlowRate_stage2),
+            Headway("Critical Hdwy", &Movement::_criticalHeadway),
+            Headway("Critical Hdwy Stg 1", &Movement::_criticalHeadway_stage1),
+            Headway("Critical Hdwy Stg 2", &Movement::_criticalHeadway_stage2),
+            Headway("Follow-up Hdwy", &Movement::_followUpHeadway),
+            Capacity("Pot Cap-1 Maneuver", &Movement::_potentialCapacity),
+            Capacity(kStage1, &Movement::_potentialCapacity_stage1),
+            Capacity(kStage2, &Movement::_potentialCapacity_stage2),
+            Result("Platoon blocked, %",
+                   [](const Movement& m) { return m.proportionTimeBlockedByPlatoon < 0 ? "-" : Positive(PercentBlocked(m)); }),
+            Capacity("Mov Cap-1 Maneuver", &Movement::_movementCapacity),
+            Capacity("Mov Cap-2 Maneuver", &Movement::_movementCapacity_TwoStage),
+            Capacity(kStage1, &Movement::_movementCapacity_stage1),
+            Capacity(kStage2, &Movement::_movementcapacity_stage2),
+            {" "}};
     }
 
     Rows OfApproach() {
@@ -174,9 +189,13 @@ private:
             if (seconds == kOverCapacity) return Noted("~");
             return seconds == kNotComputed ? "" : (seconds > kLongDelay ? Noted("$ ") : "") + General(seconds);
         };
-        return {Once("Approach", [](const TwscMovement& m) { return std::string(m.approach->recordName.view()); }, lfNewSection),
+        return {Once(
+                    "Approach", [](const TwscMovement& m) { return std::string(m.approach->recordName.view()); }, lfNewSection),
                 Once("HCM Control Delay, s", delay),
-                Once("HCM LOS", [](const TwscMovement& m) { return m.approach->signControl != 0 ? Figure(m.approach->levelOfService_approach).text : ""; }),
+                Once("HCM LOS",
+                     [](const TwscMovement& m) {
+                         return m.approach->signControl != 0 ? Figure(m.approach->levelOfService_approach).text : "";
+                     }),
                 {" "}};
     }
 
@@ -189,11 +208,12 @@ private:
 void WriteApproach(TSReportImage& image, const TwscCrosswalk& main) {
     using Walk = TwscCrosswalk;
     std::vector columns = {main};
-    AddTable(image, WithWideLabels<Walk>({{"Approach"},
-                                          {"Approach Direction ", [](Walk& c) { return kApproachNames[c.approach.mApproachId]; }},
-                                          {"Median Present? ", [](Walk& c) { return YesNo(c.HasMedian()); }},
-                                          {"Approach Delay(s)", [](Walk& c) { return HalvesAway(c.Results().ApproachDelay, 1); }},
-                                          {"Level of Service", [](Walk& c) { return std::string(1, c.Results().ApproachLOS); }}}),
+    AddTable(image,
+             WithWideLabels<Walk>({{"Approach"},
+                                   {"Approach Direction ", [](Walk& c) { return kApproachNames[c.approach.mApproachId]; }},
+                                   {"Median Present? ", [](Walk& c) { return YesNo(c.HasMedian()); }},
+                                   {"Approach Delay(s)", [](Walk& c) { return HalvesAway(c.Results().ApproachDelay, 1); }},
+                                   {"Level of Service", [](Walk& c) { return std::string(1, c.Results().ApproachLOS); }}}),
              columns);
 }
 
@@ -220,10 +240,11 @@ template <class E> void DoCreateReportAWSC(TReportWriter& writer, TCNode& node) 
     writer.DoSetupColumns(E::is6th ? rptHCM6thAWSCDetail : rptHCM2010AWSCDetail, {}, node);
     std::vector<Column> columns = writer.Columns();
     const auto approach = [&](const Column& c) { return AwscApproachUnder(record, c.approachId, c.movement, Medium::Report); };
-    Rows rows = {{"Intersection"},
-                 TotalRow("Intersection Delay, s/veh", General(record.IntersectionInformation.controlDelay_intersection), columns),
-                 TotalRow("Intersection LOS", Figure(record.IntersectionInformation.levelOfService_intersection).text, columns),
-                 {}};
+    Rows rows = {
+        {"Intersection"},
+        TotalRow("Intersection Delay, s/veh", General(record.IntersectionInformation.controlDelay_intersection), columns),
+        TotalRow("Intersection LOS", Figure(record.IntersectionInformation.levelOfService_intersection).text, columns),
+        {}};
     Append(rows, AllWayInputRows<E>(writer.Net()));
     Append(rows, PrintedRows<Column>(AwscApproachRows(), approach, lfNewSection));
     AddTable(writer.FReportImage, rows, columns);
@@ -246,7 +267,8 @@ template <class E> void DoCreateReportTWSC(TReportWriter& writer, TCNode& node) 
     std::vector<Column> columns = writer.Columns();
     TwoWayTable table(*analysis.twoWay, columns);
     AddTable(image, table.All(), columns);
-    AddLaneTables(writer, "Minor Lane/Major Mvmt", TwscLaneRows(), TwscLaneColumns(*analysis.twoWay, Medium::Report, table.notes));
+    AddLaneTables(writer, "Minor Lane/Major Mvmt", TwscLaneRows(),
+                  TwscLaneColumns(*analysis.twoWay, Medium::Report, table.notes));
     if (table.notes) {
         image.AddLine("Notes", lfNewSection);
         image.AddLine("~: Volume exceeds capacity       $: Delay exceeds 300s      +: Computation Not Defined      "

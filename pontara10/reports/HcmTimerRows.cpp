@@ -55,7 +55,9 @@ Rows PhaseRows() {
 }
 
 Rows MovementRows(const char* heading) {
-    return {{heading, {}, {}, lfNewSection}, {"Assigned Mvmt", AssignedText}, {"Mvmt Sat Flow, veh/h", Of(&Values::TimerMvmtSatFlow, 0)}};
+    return {{heading, {}, {}, lfNewSection},
+            {"Assigned Mvmt", AssignedText},
+            {"Mvmt Sat Flow, veh/h", Of(&Values::TimerMvmtSatFlow, 0)}};
 }
 
 Rows TurnRows(int slot) {
@@ -85,26 +87,28 @@ Rows LaneGroupRows(const char* heading, int slot, int percentile) {
                  {"Q Serve Time (g_s), s", Of(&Values::TimerQueServeTime, 1)},
                  {"Cycle Q Clear Time (g_c), s", Of(&Values::TimerQueClearTime, 1)}};
     Append(rows, TurnRows(slot));
-    Append(rows, {{"Lane Grp Cap (c), veh/h", Of(&Values::TimerGroupCapacity, 0), {}, slot == kMiddle ? lfNone : lfLine},
-                  {"V/C Ratio (X)", [](TimerColumn& c) { return FloatToStrFixed(2, c.values.TimerVolumeToCapacity(c.timer, c.slot)); }},
-                  {"Avail Cap (c_a), veh/h", Of(&Values::TimerGroupAvailCapacity, 0)},
-                  {"Upstream Filter (I)", Of(&Values::TimerGroupFilterFactor, 2)},
-                  {"Uniform Delay (d1), s/veh", Of(&Values::TimerGroupUniformDelay, 1)},
-                  {"Incr Delay (d2), s/veh", Of(&Values::TimerGroupIncDelay, 1)},
-                  {"Initial Q Delay (d3), s/veh", Of(&Values::TimerGroupD3Delay, 1)},
-                  {"Control Delay (d), s/veh", [](TimerColumn& c) { return FloatToStrFixed(1, c.values.TimerControlDelay(c.timer, c.slot)); }},
-                  {"1st-Term Q (Q1), veh/ln", Of(&Values::TimerGroupUniformQueue, 1)},
-                  {"2nd-Term Q (Q2), veh/ln", Of(&Values::TimerGroupIncQueue, 1)},
-                  {"3rd-Term Q (Q3), veh/ln", Of(&Values::TimerGroupQ3Queue, 1)},
-                  {"%ile Back of Q Factor (f_B%)", Of(&Values::TimerGroupQueFactor, 2)},
-                  {"%ile Back of Q (" + IntToAnsiStr(percentile) + "%), veh/ln", BackOfQueue},
-                  {"%ile Storage Ratio (RQ%)", Of(&Values::TimerGroupStorageRatio, 2)},
-                  {"Initial Q (Qb), veh", Of(&Values::TimerGroupInitialQue, 1)},
-                  {"Final (Residual) Q (Qe), veh", Of(&Values::TimerGroupFinalQue, 1)},
-                  {"Sat Delay (ds), s/veh", Of(&Values::TimerGroupSaturatedDelay, 1)},
-                  {"Sat Q (Qs), veh", Of(&Values::TimerGroupSaturatedQueue, 1)},
-                  {"Sat Cap (cs), veh/h", Of(&Values::TimerGroupSaturatedCapacity, 0)},
-                  {"Initial Q Clear Time (tc), h", Of(&Values::TimerGroupQueClearTime, 1)}});
+    Append(rows,
+           {{"Lane Grp Cap (c), veh/h", Of(&Values::TimerGroupCapacity, 0), {}, slot == kMiddle ? lfNone : lfLine},
+            {"V/C Ratio (X)", [](TimerColumn& c) { return FloatToStrFixed(2, c.values.TimerVolumeToCapacity(c.timer, c.slot)); }},
+            {"Avail Cap (c_a), veh/h", Of(&Values::TimerGroupAvailCapacity, 0)},
+            {"Upstream Filter (I)", Of(&Values::TimerGroupFilterFactor, 2)},
+            {"Uniform Delay (d1), s/veh", Of(&Values::TimerGroupUniformDelay, 1)},
+            {"Incr Delay (d2), s/veh", Of(&Values::TimerGroupIncDelay, 1)},
+            {"Initial Q Delay (d3), s/veh", Of(&Values::TimerGroupD3Delay, 1)},
+            {"Control Delay (d), s/veh",
+             [](TimerColumn& c) { return FloatToStrFixed(1, c.values.TimerControlDelay(c.timer, c.slot)); }},
+            {"1st-Term Q (Q1), veh/ln", Of(&Values::TimerGroupUniformQueue, 1)},
+            {"2nd-Term Q (Q2), veh/ln", Of(&Values::TimerGroupIncQueue, 1)},
+            {"3rd-Term Q (Q3), veh/ln", Of(&Values::TimerGroupQ3Queue, 1)},
+            {"%ile Back of Q Factor (f_B%)", Of(&Values::TimerGroupQueFactor, 2)},
+            {"%ile Back of Q (" + IntToAnsiStr(percentile) + "%), veh/ln", BackOfQueue},
+            {"%ile Storage Ratio (RQ%)", Of(&Values::TimerGroupStorageRatio, 2)},
+            {"Initial Q (Qb), veh", Of(&Values::TimerGroupInitialQue, 1)},
+            {"Final (Residual) Q (Qe), veh", Of(&Values::TimerGroupFinalQue, 1)},
+            {"Sat Delay (ds), s/veh", Of(&Values::TimerGroupSaturatedDelay, 1)},
+            {"Sat Q (Qs), veh", Of(&Values::TimerGroupSaturatedQueue, 1)},
+            {"Sat Cap (cs), veh/h", Of(&Values::TimerGroupSaturatedCapacity, 0)},
+            {"Initial Q Clear Time (tc), h", Of(&Values::TimerGroupQueClearTime, 1)}});
     return InSlot(slot, rows, false);
 }
 
@@ -135,12 +139,12 @@ TableRows<PhaseColumn> TimerSummaryRows(bool is6th) {
 
 TableRows<TimerColumn> TimerDetailRows(int percentile) {
     Rows rows = {{"   Timer:", [](TimerColumn& c) { return IntToAnsiStr(c.timer); }}};
-    for (const Rows& part : {InSlot(kOwn, PhaseRows(), true), InSlot(kLeft, MovementRows("Left-Turn Movement Data"), true),
-                             InSlot(kMiddle, MovementRows("Through Movement Data"), true),
-                             InSlot(kRight, MovementRows("Right-Turn Movement Data"), true),
-                             LaneGroupRows("Left Lane Group Data", kLeft, percentile),
-                             LaneGroupRows("Middle Lane Group Data", kMiddle, percentile),
-                             LaneGroupRows("Right Lane Group Data", kRight, percentile)})
+    for (const Rows& part :
+         {InSlot(kOwn, PhaseRows(), true), InSlot(kLeft, MovementRows("Left-Turn Movement Data"), true),
+          InSlot(kMiddle, MovementRows("Through Movement Data"), true),
+          InSlot(kRight, MovementRows("Right-Turn Movement Data"), true),
+          LaneGroupRows("Left Lane Group Data", kLeft, percentile), LaneGroupRows("Middle Lane Group Data", kMiddle, percentile),
+          LaneGroupRows("Right Lane Group Data", kRight, percentile)})
         Append(rows, part);
     return WithWideLabels(rows);
 }

@@ -1,11 +1,11 @@
 #include "ActivityLog.h"
 #include "ChildWindowRules.h"
 #include "EditorWindows.h"
+#include "PonMainFrm.h"
 #include "PonMapFrm.h"
+#include "PonNodeUnit.h"
 #include "PonTimeSpaceDiagramFrm.h"
 #include "RegisterHcmSheets.h"
-#include "PonMainFrm.h"
-#include "PonNodeUnit.h"
 #include "viewBase.h"
 #include <QApplication>
 #include <QScopeGuard>

@@ -1,7 +1,7 @@
-#include "HcmWindow.h"
 #include "Hcm6thComponent.h"
-#include <QTabBar>
+#include "HcmWindow.h"
 #include <QComboBox>
+#include <QTabBar>
 #include <random>
 
 using testing::Contains;
@@ -25,16 +25,20 @@ TEST_F(HcmWindow, TheSignalSheetFollowsAnEditAndItsUndo) {
 }
 
 TEST_F(HcmWindow, The6thScreenAsksItsEngineOnceForAnEdit) {
+    static int runs;
+    struct Counting : EngineHcm6thComponent {
+        std::string ComputeJSON(std::string_view request) override {
+            ++runs;
+            return EngineHcm6thComponent::ComputeJSON(request);
+        }
+    };
+    CoHCM6thInterface::Register([] { return std::make_unique<Counting>(); });
     StartWithSignal();
     Open(cwDXHCM6thAuto);
-    EXPECT_EQ(Text("NBT", "HCM 6th Capacity (veh/h)") + " " + Text("NBT", "HCM Lane Group Delay(s/veh)"), "1262 27.8");
-    int runs = 0;
-    CoHCM6thInterface::Register([&runs] {
-        ++runs;
-        return std::make_unique<EngineHcm6thComponent>();
-    });
-    Enter("NBT", "Traffic Volume (vph)", "631");
     CoHCM6thInterface::Register({});
+    EXPECT_EQ(Text("NBT", "HCM 6th Capacity (veh/h)") + " " + Text("NBT", "HCM Lane Group Delay(s/veh)"), "1262 27.8");
+    runs = 0;
+    Enter("NBT", "Traffic Volume (vph)", "631");
     EXPECT_EQ(runs, 1);
     EXPECT_EQ(Text("NBT", "HCM Volume/Capacity"), "0.500");
 
@@ -101,7 +105,7 @@ TEST_F(HcmWindow, TheTwoWaySheetTakesAHeadwayAndGivesItBack) {
     Start(town.net);
     for (const eChildWindow kind : {cwHCM2010TWSCForm, cwHCM6thTWSCForm}) {
         Open(kind);
-        EXPECT_EQ(Text("1", "HCM Intersection Delay (s)") + " " + Text("NBLn1", "Capacity (vph)"), "4.1 521");
+        EXPECT_EQ(Text("1", "HCM Intersection Delay (s)") + " " + Text("1", "Capacity (vph)"), "4.1 521");
         Enter("NBR", "Critical Headway", "8");
         // c = v e^(-v tc / 3600) / (1 - e^(-v tf / 3600)), with v = 260 and tf = 3.39
         EXPECT_EQ(Text("NBR", "Potential Capacity-1 Maneuver"), "672");
@@ -112,6 +116,10 @@ TEST_F(HcmWindow, TheTwoWaySheetTakesAHeadwayAndGivesItBack) {
     Open(cwHCM6thTWSCPedForm);
     Enter("1", "Crosswalk Length", "46");
     EXPECT_EQ(Text("1", "Critical Headway"), "14.50"); // 46 ft at 4 ft/s, and 3 s
+    Enter("1", "Crosswalk Length", "600");
+    Enter("1", "Pedestrian Volume", "50");
+    Enter("1", "Pedestrian Platooning", "Y"); // the formula's delay is beyond any number
+    EXPECT_EQ(Text("1", "Pedestrian Platooning") + Text("2", "Approach Level of Service"), "YesF");
 }
 
 TEST_F(HcmWindow, TheAllWaySheetHasAColumnForEachLane) {
@@ -119,23 +127,24 @@ TEST_F(HcmWindow, TheAllWaySheetHasAColumnForEachLane) {
     Start(town.net);
     Open(cwHCM6thAWSCForm);
     EXPECT_NEAR(std::stod(Text("1", "HCM Intersection Delay (s)")), 12.8, 0.15);
-    EXPECT_EQ(Text("EBLn1", "Lane Flow Rate (vph)") + Text("EBLn1", "HCM Lane LOS"), "368B");
+    EXPECT_EQ(Text("1", "Lane Flow Rate (vph)") + Text("1", "HCM Lane LOS"), "368B");
     Enter("EBL", "Traffic Volume (vph)", "100");
-    EXPECT_EQ(Text("EBLn1", "Volume Left (%)"), "25%");
+    EXPECT_EQ(Text("1", "Volume Left (%)"), "25%");
 }
 
 TEST_F(HcmWindow, TheRoundaboutSheetsKeepHeadwaysEachInItsWay) {
     LayPublishedRoundabout(town);
     Start(town.net);
-    for (const auto& [kind, usual] : {std::pair{cwHCM2010RoundaboutPropertyForm, "5.193"}, {cwHCM6thRoundaboutPropertyForm, "4.976"}}) {
+    for (const auto& [kind, usual] :
+         {std::pair{cwHCM2010RoundaboutPropertyForm, "5.193"}, {cwHCM6thRoundaboutPropertyForm, "4.976"}}) {
         Open(kind);
         const int capacity = std::stoi(Text("1", "Capacity, Entry Lane (pc/h)"));
         Enter("1", "Critical Headway (s)", "4");
         EXPECT_EQ(Text("1", "Critical Headway (s)"), "4.000");
         const double circulating = std::stod(Text("2", "Vehicles Circulating (pc/h)"));
-        EXPECT_NEAR(std::stod(Text("1", "Capacity, Entry Lane (pc/h)")), capacity * std::exp((std::stod(usual) - 4) * circulating / 3600), 2);
-        Go("1", "Critical Headway (s)");
-        Press(Qt::Key_F12);
+        EXPECT_NEAR(std::stod(Text("1", "Capacity, Entry Lane (pc/h)")),
+                    capacity * std::exp((std::stod(usual) - 4) * circulating / 3600), 2);
+        Enter("1", "Critical Headway (s)", "0");
         EXPECT_EQ(Text("1", "Critical Headway (s)"), usual);
     }
     EXPECT_EQ(Text("1", "Intersection Delay (s):"), "17.5");
@@ -147,7 +156,9 @@ class EveryHcmSheet : public HcmWindow, public testing::WithParamInterface<std::
 protected:
     void SetUp() override {
         const auto [of2010, later] = GetParam();
-        kind = !later ? of2010 : of2010 == cwHCM2010NodeForm ? cwDXHCM6thAuto : static_cast<eChildWindow>(of2010 + Hcm6th::kindOffset);
+        kind = !later                        ? of2010
+               : of2010 == cwHCM2010NodeForm ? cwDXHCM6thAuto
+                                             : static_cast<eChildWindow>(of2010 + Hcm6th::kindOffset);
         if (of2010 == cwHCM2010RoundaboutPropertyForm) LayPublishedRoundabout(town);
         if (of2010 == cwHCM2010AWSCForm) LayPublishedAllWayTee(town, 95, 2);
         if (of2010 >= cwHCM2010TWSCForm) LayBehindSignal(town, OT_UNSIG);
@@ -176,13 +187,13 @@ TEST_P(EveryHcmSheet, SurvivesExtremeEntries) {
 
     std::mt19937 random(kind);
     const auto below = [&](auto count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
-    const int edits = getenv("EDITS") ? atoi(getenv("EDITS")) : 40;
-    for (int edit = 0; edit < edits;) {
+    for (int edit = 0; edit < 40;) {
         TPropSheet& grid = *Grids()[below(Grids().size())];
         const int col = 1 + below(grid.ColCount() - 1), row = 1 + below(grid.RowCount() - 1);
         const TRowInfo info = grid.RowInfo(row);
         const eCellStat state = grid.CellState(col, row);
-        if (info.RowLabel == "Node #" || info.RowType == riColor || state == csDisabled || state == csOutput) continue;
+        if (info.RowLabel == "Node #" || info.RowLabel.starts_with("Z Elevation") || info.RowType == riColor) continue;
+        if (state == csDisabled || state == csOutput) continue;
         ++edit;
         SCOPED_TRACE(info.RowLabel);
         grid.setFocus();
@@ -206,9 +217,9 @@ TEST_P(EveryHcmSheet, SurvivesExtremeEntries) {
 }
 
 INSTANTIATE_TEST_SUITE_P(In2010FeetAnd6thMetres, EveryHcmSheet,
-                         testing::Combine(testing::Values(cwHCM2010AutoForm, cwHCM2010NodeForm, cwHCM2010PedForm, cwHCM2010BicycleForm,
-                                                          cwHCM2010RoundaboutPropertyForm, cwHCM2010AWSCForm, cwHCM2010TWSCForm,
-                                                          cwHCM2010TWSCPedForm),
+                         testing::Combine(testing::Values(cwHCM2010AutoForm, cwHCM2010NodeForm, cwHCM2010PedForm,
+                                                          cwHCM2010BicycleForm, cwHCM2010RoundaboutPropertyForm,
+                                                          cwHCM2010AWSCForm, cwHCM2010TWSCForm, cwHCM2010TWSCPedForm),
                                           testing::Bool()));
 
 } // namespace

@@ -18,9 +18,11 @@ protected:
     };
 
     HcmWindow() {
-        SetAfterException([] { ADD_FAILURE() << "an error was shown"; });
+        SetExceptionWindow([](const TPontaraException& error, TExceptionLevel) {
+            ADD_FAILURE() << error.sObjectMethod << ": " << error.sExceptionMessage;
+        });
     }
-    ~HcmWindow() override { SetAfterException({}); }
+    ~HcmWindow() override { SetExceptionWindow({}); }
 
     void Start(TSNetwork& built) {
         built.FTimeTrackerDisabled = 1; // it would ask for a name
@@ -36,6 +38,7 @@ protected:
     }
 
     void Open(eChildWindow kind, int approach = 0) {
+        window.DoSetCurrentI(1);
         window.DoOpenPropertyForm(kind, 1, approach, true, approach ? fvSidePanel : fvFullScreen);
         Settle();
     }
@@ -56,12 +59,12 @@ protected:
         TPropSheet* grid;
         int col, row;
     };
-    // A column is a movement ("EBL"), the heading of a lane ("NBLn1") or a number.
+    // A column is a movement ("EBL") or a number.
     Place Find(const std::string& column, const std::string& label) const {
         for (TPropSheet* grid : Grids())
             for (int row = 1; row < grid->RowCount(); ++row)
                 for (int col = 1; col < grid->ColCount() && grid->RowInfo(row).RowLabel.ends_with(label); ++col)
-                    if (column == std::to_string(col) || column == grid->GetCells(col, 0) ||
+                    if (column == std::to_string(col) ||
                         column == MovementName(grid->GetColApproachId(col), grid->GetColDirection(col)))
                         return {grid, col, row};
         throw std::out_of_range("no cell " + column + ", " + label);

@@ -10,7 +10,7 @@ using testing::Not;
 
 namespace {
 
-constexpr TReportSet kOf2010{rptHCM2010SignalizedDetail, rptHCM2010SignalizedSummary,    rptHCM2010RoundaboutDetail,
+constexpr TReportSet kOf2010{rptHCM2010SignalizedDetail, rptHCM2010SignalizedSummary,     rptHCM2010RoundaboutDetail,
                              rptHCM2010AWSCDetail,       rptHCM2010SignalizedPedestrians, rptHCM2010SignalizedBicycles,
                              rptHCM2010TWSCDetail,       rptHCM2010TWSCPedestrians};
 constexpr TReportSet kOf6th{rptHCM6thSignalizedDetail, rptHCM6thSignalizedSummary,     rptHCM6thRoundaboutDetail,
@@ -57,11 +57,13 @@ TEST_F(HcmSections, ASignalsSummaryFollowsTheManual) {
                                         {"Work Zone On Approach", "No"}})
         EXPECT_EQ(Movement("NBT", label), figure) << label;
     EXPECT_EQ(Movement("NBL", "Approach Vol, veh/h") + Movement("NBL", "Prop In Lane"), "1.00");
-    EXPECT_THAT(Row(text, "Phs Duration (G+Y+Rc), s"), ElementsAre("15.0", "40.0", "14.0", "31.0", "18.0", "37.0", "13.0", "32.0"));
+    EXPECT_THAT(Row(text, "Phs Duration (G+Y+Rc), s"),
+                ElementsAre("15.0", "40.0", "14.0", "31.0", "18.0", "37.0", "13.0", "32.0"));
     EXPECT_THAT(text, Not(HasSubstr("Notes")));
 
     Print(signal.net, rptHCM2010SignalizedSummary); // s = 1900 / 1.02 a lane
-    EXPECT_EQ(Movement("NBT", "Cap, veh/h") + " " + Movement("NBT", "Adj No. of Lanes") + " " + Movement("NBR", "Number"), "1256 2 12");
+    EXPECT_EQ(Movement("NBT", "Cap, veh/h") + " " + Movement("NBT", "Adj No. of Lanes") + " " + Movement("NBR", "Number"),
+              "1256 2 12");
 }
 
 TEST_F(HcmSections, ASignalsDetailHasEightTimersAndItsNotes) {
@@ -73,8 +75,9 @@ TEST_F(HcmSections, ASignalsDetailHasEightTimersAndItsNotes) {
     EXPECT_THAT(Row(text, "Timer:"), ElementsAre("", "1", "2", "3", "4", "5", "6", "7", "8"));
     EXPECT_THAT(Row(text, "Change Period (Y+Rc), s"), ElementsAre("", "", "4.5", "", "* 5.5", "", "", "", "5.5"));
     EXPECT_EQ(Movement("EBR", "Cap, veh/h") + Movement("EBR", "Ln Grp LOS") + Movement("EBR", "Ln Grp Delay, s/veh"), "0.0");
-    for (const char* note : {"User approved ignoring U-Turning movement.", "* HCM 6th Edition computational engine requires equal",
-                             "Unsignalized Delay for [EBR] is excluded from calculations"})
+    for (const char* note :
+         {"User approved ignoring U-Turning movement.", "* HCM 6th Edition computational engine requires equal",
+          "Unsignalized Delay for [EBR] is excluded from calculations"})
         EXPECT_THAT(text, HasSubstr(note));
 
     signal.Group("EB", LN_RIGHT_TURN).mHCM6thUnsigDelayChooseToInclude = true;
@@ -129,7 +132,9 @@ TEST_F(HcmSections, AnAllWayStopLeavesOutThePeakInALongPeriod) {
     LayPublishedAllWayTee(town, 95, 2);
     Print(town.net, rptHCM6thAWSCDetail);
     EXPECT_NEAR(std::stod(Row(text, "Intersection Delay, s/veh").front()), 12.8, 0.15);
-    EXPECT_EQ(Movement("EBT", "Lane Configurations") + " " + Movement("EBT", "Peak Hour Factor") + " " + Movement("EBT", "Mvmt Flow"), "<1 0.95 316");
+    EXPECT_EQ(Movement("EBT", "Lane Configurations") + " " + Movement("EBT", "Peak Hour Factor") + " " +
+                  Movement("EBT", "Mvmt Flow"),
+              "<1 0.95 316");
     EXPECT_EQ(Movement("EBL", "Opposing Approach") + Movement("EBT", "Opposing Approach"), "WB");
     EXPECT_EQ(Cell("Lane  ", "EBLn1", "Vol Left, %"), "14%");
 
@@ -144,7 +149,8 @@ TEST_F(HcmSections, ARoundaboutHasThreeColumnsToALeg) {
     EXPECT_EQ(Row(text, "Intersection Delay, s/veh").front() + Row(text, "Intersection LOS").front(), "17.5C");
     EXPECT_THAT(Row(text, "Approach"), ElementsAre("", "EB", "", "", "WB", "", "", "NB", "", "", "SB", ""));
     EXPECT_THAT(Row(text, "Lane"), ElementsAre("Left", "", "", "Left", "", "Bypass", "Left", "", "", "Left", "", "Bypass"));
-    EXPECT_EQ(Row(text, "Cap Entry, veh/h").at(5) + Row(text, "RT Channelized").at(5) + Row(text, "Critical Headway, s").at(5), "851Yield");
+    EXPECT_EQ(Row(text, "Cap Entry, veh/h").at(5) + Row(text, "RT Channelized").at(5) + Row(text, "Critical Headway, s").at(5),
+              "851Yield");
     EXPECT_EQ(Row(text, "Follow-Up Headway, s").at(0), "2.609");
 }
 

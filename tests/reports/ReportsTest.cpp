@@ -155,7 +155,9 @@ TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
 TEST_F(Reports, EveryReportOfTheSamplesEndsWithAnyFontAndChangesNothing) {
     for (const auto& [sample, points] : {std::pair{"Harbor Boulevard.pon", 10}, {"Downtown.pon", 200}}) {
         Open(sample);
-        Text(rptHCMUnsig); // results that the file keeps are up to date from here on
+        Text({rptHCMUnsig, rptHCM2010SignalizedPedestrians, rptHCM2010TWSCDetail, rptHCM2010TWSCPedestrians,
+              rptHCM6thSignalizedPedestrians, rptHCM6thTWSCDetail,
+              rptHCM6thTWSCPedestrians}); // results that the file keeps are up to date from here on
         net.SaveFile(folder / "before.pon", TCNetwork::SaveMode::Copy);
         info.FontSizes[kBodyFont] = points;
         info.FReportNodeId = points == 10 ? 0 : 1;

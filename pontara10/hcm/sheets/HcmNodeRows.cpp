@@ -49,7 +49,11 @@ SheetRow SignalCycleLength(const NodeSheet& sheet, Refuse refuse) {
 
 SheetRow AnalysisPeriod() {
     return NetworkSetting(
-        {.label = "Analysis Time Period (h):", .tip = "Analysis Time Period (h)", .type = riDecimal, .decimals = 2, .limits = {1, 10000}},
+        {.label = "Analysis Time Period (h):",
+         .tip = "Analysis Time Period (h)",
+         .type = riDecimal,
+         .decimals = 2,
+         .limits = {1, 10000}},
         [](const TSNetwork& net) { return Round(net.mAnalysisPeriodMins * 10.0 / 6); },
         [](TSNetwork& net, int hundredths) { net.mAnalysisPeriodMins = MulDiv(hundredths, 60, 100); });
 }

@@ -18,7 +18,8 @@ Departure::Departure(IMainWindow& main, std::function<eChildWindow()> ownKind) {
         Guarded([&] {
             if (main.DoGetCurFormType() == ownKind()) main.DoOpenPropertyForm(successor, -1, 0, false, fvUseCurrent);
             // The successor may refuse the node as well.
-            if (main.DoGetCurFormType() == ownKind() && successor != cwMap) main.DoOpenPropertyForm(cwMap, -1, 0, false, fvUseCurrent);
+            if (main.DoGetCurFormType() == ownKind() && successor != cwMap)
+                main.DoOpenPropertyForm(cwMap, -1, 0, false, fvUseCurrent);
         });
     });
 }

@@ -61,13 +61,14 @@ public:
     void SetActiveCellToCurrent() override {
         const TPropSheet& grid = *this->mPropSheet;
         const int col = grid.Col();
-        if (col < 1 || this->Main.DoGetCurrentCell() != TGridCell{grid.GetColApproachId(col), grid.GetColDirection(col), grid.Row()})
+        if (col < 1 ||
+            this->Main.DoGetCurrentCell() != TGridCell{grid.GetColApproachId(col), grid.GetColDirection(col), grid.Row()})
             Base::SetActiveCellToCurrent();
     }
 
 protected:
-    virtual eChildWindow AutoKind() const = 0;                       // of HCM 2010, for the control that this sheet is for
-    virtual std::string Analyse(TCNode& node) = 0;                   // answers why it refuses
+    virtual eChildWindow AutoKind() const = 0;                   // of HCM 2010, for the control that this sheet is for
+    virtual std::string Analyse(TCNode& node) = 0;               // answers why it refuses
     virtual const char* LogType() const { return E::shortName; } // of refusals
 
     void AddModeTabs(const std::vector<ModeTabs::Mode>& modes, eChildWindow own) {

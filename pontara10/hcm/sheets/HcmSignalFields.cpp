@@ -77,7 +77,8 @@ Refusal Store(TCLaneGroup& group, ePhItem item, int value) {
 }
 
 Text PhaseList(Group group, SIM_ProtPermPhaseType use) {
-    return If(group.LaneGroupApproach().IsPhaseable(group.mLaneGroupDirection), PhaseListToStr(group.mControlPhaseIds[use].ids.items, " "));
+    return If(group.LaneGroupApproach().IsPhaseable(group.mLaneGroupDirection),
+              PhaseListToStr(group.mControlPhaseIds[use].ids.items, " "));
 }
 
 Refusal StorePhaseList(TCLaneGroup& group, SIM_ProtPermPhaseType use, const Text& list) {
@@ -146,7 +147,8 @@ Refusal SetBicycleVolume(TCLaneGroup& group, Whole value) {
 }
 
 Whole GetRTORVolume(Group group) {
-    return If(THCM6thController::IsLaneGroupRightMost(group.LaneGroupApproach(), &group), OverridableValue(group.mHCM6thRTORVolume));
+    return If(THCM6thController::IsLaneGroupRightMost(group.LaneGroupApproach(), &group),
+              OverridableValue(group.mHCM6thRTORVolume));
 }
 Refusal SetRTORVolume(TCLaneGroup& group, Whole value) {
     if (group.mLaneGroupDirection != group.LaneGroupApproach().FindRightestDirection())
@@ -333,7 +335,8 @@ Real GetLaneWidth(Group group) {
     return group.mLaneWidth / (group.LaneGroupNet().mIsMetric ? 10.0 : 1.0);
 }
 Refusal SetLaneWidth(TCLaneGroup& group, Real value) {
-    return Store(group, itLaneWidth, (group.LaneGroupNet().mIsMetric ? Range{2.4384, 2.4, 4.8, 1} : Range{8, 8, 16}).Stored(value));
+    return Store(group, itLaneWidth,
+                 (group.LaneGroupNet().mIsMetric ? Range{2.4384, 2.4, 4.8, 1} : Range{8, 8, 16}).Stored(value));
 }
 
 Flag GetParkingPresent(Group group) {
@@ -361,7 +364,8 @@ Refusal SetBusStoppingRate(TCLaneGroup& group, Whole value) {
 
 static void DoInitWorkZoneLanesOpen(const TCApproach& approach) {
     for (const int movement : {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU})
-        if (TCLaneGroup* group = approach.GetLaneGroup(movement); group && !IsOverridden(group->mHCM6thNumberOfLanesOpenDuringWorkZone))
+        if (TCLaneGroup* group = approach.GetLaneGroup(movement);
+            group && !IsOverridden(group->mHCM6thNumberOfLanesOpenDuringWorkZone))
             group->mHCM6thNumberOfLanesOpenDuringWorkZone = OverridableRaw(GetAdjNumberOfLanes(*group).value_or(0));
 }
 
@@ -382,13 +386,15 @@ Refusal SetTotalApproachLaneWidth(TCLaneGroup& group, Real value) {
     constexpr double kRoundingSlack = 0.001;
     TCApproach& approach = group.LaneGroupApproach();
     const Real feet = value ? Real(std::max(*value, 0.0) * FeetPerUnit(group)) : std::nullopt;
-    if (feet > PresentApproachWidth(approach) + kRoundingSlack) return "Total workzone approach width cannot exceed present approach width.";
+    if (feet > PresentApproachWidth(approach) + kRoundingSlack)
+        return "Total workzone approach width cannot exceed present approach width.";
     SetWorkZoneWidth(approach, feet);
     return {};
 }
 
 Whole GetLanesOpenDuringWorkZone(Group group) {
-    return If(HasWorkZone(group) && HasLanes(group) && !IsRightTurn(group), OverridableValue(group.mHCM6thNumberOfLanesOpenDuringWorkZone));
+    return If(HasWorkZone(group) && HasLanes(group) && !IsRightTurn(group),
+              OverridableValue(group.mHCM6thNumberOfLanesOpenDuringWorkZone));
 }
 Refusal SetLanesOpenDuringWorkZone(TCLaneGroup& group, Whole value) {
     constexpr int kMostLanes = 4;
@@ -417,7 +423,8 @@ Real GetUnsignalizedMovementDelay(Group group) {
 }
 Refusal SetUnsignalizedMovementDelay(TCLaneGroup& group, Real value) {
     constexpr Range kDelay{0, 0, 60, 2};
-    if (value && (*value < kDelay.lowest || *value > kDelay.highest)) return "Unsignalized Movement Delay must be between 0 and 60";
+    if (value && (*value < kDelay.lowest || *value > kDelay.highest))
+        return "Unsignalized Movement Delay must be between 0 and 60";
     return Store(group, itHCM6thUnSigDelay, kDelay.Stored(value));
 }
 
@@ -460,7 +467,8 @@ Text GetHCMLaneGroupLOS(Group group) {
 Real GetHCMApproachDelay(Group group) {
     constexpr double kLongestDelay = 9999.9;
     if (!IsPrime(group)) return std::nullopt;
-    return Result(group, [=](const SignalMovement& movement) { return std::min<double>(movement.ApproachDelay(), kLongestDelay); });
+    return Result(group,
+                  [=](const SignalMovement& movement) { return std::min<double>(movement.ApproachDelay(), kLongestDelay); });
 }
 
 Text GetHCMApproachLOS(Group group) {

@@ -18,7 +18,9 @@ template <class E> SheetRows RoundaboutNodeSheet<E>::Rows() const {
                                 .tip = "Average delay per vehicle for intersection (s)",
                                 .decimals = 1,
                                 .show = [this](Cell) { return Scaled(totals.delay, 1); }},
-                               {.label = "Intersection LOS:", .tip = "Level of service for intersection", .show = [this](Cell) { return totals.level; }}};
+                               {.label = "Intersection LOS:", .tip = "Level of service for intersection", .show = [this](Cell) {
+                                    return totals.level;
+                                }}};
     return Joined({{rows::NodeNumber(*this), rows::Zone(*this)}, rows::Coordinates(), {rows::Description()}, results, ofNode});
 }
 
@@ -40,7 +42,9 @@ template <class E> void RoundaboutSheet<E>::SetupColumns(eChildWindow) {
     std::vector<TColInfo> columns;
     for (const TColInfo& leg : LegColumns(*this->Node()))
         for (const int lane : {RB_LEFT_LANE, RB_RIGHT_LANE, RB_BYPASS_LANE})
-            columns.push_back({.mColApproachId = leg.mColApproachId, .mColLabel = lane == RB_RIGHT_LANE ? leg.mColLabel : "", .mColParameter = lane});
+            columns.push_back({.mColApproachId = leg.mColApproachId,
+                               .mColLabel = lane == RB_RIGHT_LANE ? leg.mColLabel : "",
+                               .mColParameter = lane});
     this->SetColumns(columns);
 }
 

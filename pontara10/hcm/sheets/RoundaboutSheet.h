@@ -6,7 +6,8 @@
 // A roundabout as a whole: its place, its totals and its circle. The totals are those that its owner gives it.
 template <class E> class RoundaboutNodeSheet : public NodeSheet {
 public:
-    explicit RoundaboutNodeSheet(IMainWindow& main) : NodeSheet(main, ClassIn<E>("RoundaboutNodeForm"), TitleIn<E>("ROUNDABOUT")) {}
+    explicit RoundaboutNodeSheet(IMainWindow& main)
+        : NodeSheet(main, ClassIn<E>("RoundaboutNodeForm"), TitleIn<E>("ROUNDABOUT")) {}
     eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010RoundaboutNodeForm); }
 
     struct Totals {

@@ -66,7 +66,8 @@ template <class E> SheetRows PedNodeSheet<E>::Rows() const {
                              Percentage("Percentage of Upgrade Slope (%)"),
                              [](const PedCalcBase& peds) -> CellValue { return peds.mUpgradeSlopePercent; },
                              [](PedCalcBase& peds, int percent) { peds.mUpgradeSlopePercent = Narrow<uint16_t>(percent); }),
-                         WalkingRow<E>(speed, [](const PedCalcBase& peds) -> CellValue { return peds.mPedSpeed; }, EnterWalkingSpeed)};
+                         WalkingRow<E>(
+                             speed, [](const PedCalcBase& peds) -> CellValue { return peds.mPedSpeed; }, EnterWalkingSpeed)};
     for (SheetRow& row : walking) row = rows::OfLastNode(*this, row);
     const Refuse refuse = ToActivityLog("Timing");
     return Joined({{rows::NodeNumber(*this), rows::SignalControlType(*this, refuse, ""), rows::SignalCycleLength(*this, refuse),
@@ -82,7 +83,8 @@ template <class E> SheetRows BicycleNodeSheet<E>::Rows() const {
     const auto store = [](Cell c, const Entry& entry) {
         SidewalkInputWriter(*c.node).Store(*c.node, &NodeBlock::mNodeBicyclesSaturationFlowRate, std::max(entry.value, 0));
     };
-    return {rows::NodeNumber(*this), rows::ControlType(*this), rows::SignalCycleLength(*this, ToActivityLog("Timing")), rows::AnalysisPeriod(),
+    return {rows::NodeNumber(*this), rows::ControlType(*this), rows::SignalCycleLength(*this, ToActivityLog("Timing")),
+            rows::AnalysisPeriod(),
             rows::OfLastNode(*this, {.label = "Bicycle Saturation Flow Rate (b/h)",
                                      .tip = "Bicycle Saturation Flow Rate (bicycles/hour)",
                                      .type = riOverride,
@@ -94,7 +96,8 @@ template <class E> SheetRows BicycleNodeSheet<E>::Rows() const {
 // ---- the legs ----
 
 template <class E>
-SidewalkSheet<E>::SidewalkSheet(IMainWindow& main, eChildWindow own, const char* className, const std::string& title, NodeSheet* nodeSheet)
+SidewalkSheet<E>::SidewalkSheet(IMainWindow& main, eChildWindow own, const char* className, const std::string& title,
+                                NodeSheet* nodeSheet)
     : HcmSheet<E>(main, ClassIn<E>(className), title), kind(own) {
     this->mPropSheet->OnCopyPic = nullptr;
     this->mPropSheet->SetDefaultColWidth(this->fontMetrics().horizontalAdvance("No signal") + 24);

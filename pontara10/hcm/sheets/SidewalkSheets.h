@@ -54,7 +54,8 @@ private:
 template <class E> class BicycleSheet : public SidewalkSheet<E> {
 public:
     explicit BicycleSheet(IMainWindow& main)
-        : SidewalkSheet<E>(main, KindIn<E>(cwHCM2010BicycleForm), "BicycleForm", "HCM BICYCLE SETTINGS", new BicycleNodeSheet<E>(main)) {}
+        : SidewalkSheet<E>(main, KindIn<E>(cwHCM2010BicycleForm), "BicycleForm", "HCM BICYCLE SETTINGS",
+                           new BicycleNodeSheet<E>(main)) {}
 
 protected:
     std::string Analyse(TCNode& node) override;

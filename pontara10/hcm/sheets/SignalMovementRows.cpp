@@ -101,33 +101,34 @@ template <class E> struct MovementRows {
     }
 
     static SheetRows Phases() {
-        return {rows::LaggingPhase(),
-                rows::TurnType(),
-                rows::ProtectedPhases(),
-                rows::PermittedPhases(),
-                Reworded(rows::VehicleExtension(), "Passage Time (s)",
-                         "Passage time (s) equals Vehicle Extension or Maximum Gap (Time Detector extends green.)"),
-                Reworded(rows::MinimumInitial(), "Minimum Green (s)", "Minimum Green Time also called Minimum Initial Green Time,  "),
-                rows::MaximumSplit(),
-                rows::YellowTime(),
-                rows::AllRedTime(),
-                {.label = "Maximum Green (s)",
-                 .tip = "Maximum Green (s) equals (\"Maximum Split\" - \"Yellow Time\" - \"All-Red Time\")",
-                 .decimals = 1,
-                 .where = AtPhase,
-                 .show = [](Cell c) { return c.phase->maxSplit - c.phase->PhaseYelPlusRedTime(); }},
-                rows::WalkTime(),
-                rows::FlashDontWalk(),
-                {.label = "Walk+ ped. clear (s)",
-                 .tip = "Sum of \"Walk Time\" plus \"Flash Dont Walk\".",
-                 .type = riOverride,
-                 .decimals = 1,
-                 .limits = {0, 1800},
-                 .where = [](Cell c) { return AtPedestrianPhase(c) && TookPart(c); },
-                 .show = WalkAndClearance,
-                 .revert = AskAboutWalkAgain},
-                rows::RecallMode(),
-                rows::DualEntry()};
+        return {
+            rows::LaggingPhase(),
+            rows::TurnType(),
+            rows::ProtectedPhases(),
+            rows::PermittedPhases(),
+            Reworded(rows::VehicleExtension(), "Passage Time (s)",
+                     "Passage time (s) equals Vehicle Extension or Maximum Gap (Time Detector extends green.)"),
+            Reworded(rows::MinimumInitial(), "Minimum Green (s)", "Minimum Green Time also called Minimum Initial Green Time,  "),
+            rows::MaximumSplit(),
+            rows::YellowTime(),
+            rows::AllRedTime(),
+            {.label = "Maximum Green (s)",
+             .tip = "Maximum Green (s) equals (\"Maximum Split\" - \"Yellow Time\" - \"All-Red Time\")",
+             .decimals = 1,
+             .where = AtPhase,
+             .show = [](Cell c) { return c.phase->maxSplit - c.phase->PhaseYelPlusRedTime(); }},
+            rows::WalkTime(),
+            rows::FlashDontWalk(),
+            {.label = "Walk+ ped. clear (s)",
+             .tip = "Sum of \"Walk Time\" plus \"Flash Dont Walk\".",
+             .type = riOverride,
+             .decimals = 1,
+             .limits = {0, 1800},
+             .where = [](Cell c) { return AtPedestrianPhase(c) && TookPart(c); },
+             .show = WalkAndClearance,
+             .revert = AskAboutWalkAgain},
+            rows::RecallMode(),
+            rows::DualEntry()};
     }
 
     // ---- traffic ----
@@ -138,8 +139,12 @@ template <class E> struct MovementRows {
     }
 
     static SheetRows Flows() {
-        return {{.label = "Adjusted Flow Rate (veh/h)", .tip = "Movement vehicle volume minus RTOR volume, vehicles per hour", .show = AdjustedFlow},
-                {.label = "Adjusted No of Lanes", .tip = "Number of lanes used to perform computation.", .show = [](Cell c) { return Of(c).Lanes(); }},
+        return {{.label = "Adjusted Flow Rate (veh/h)",
+                 .tip = "Movement vehicle volume minus RTOR volume, vehicles per hour",
+                 .show = AdjustedFlow},
+                {.label = "Adjusted No of Lanes",
+                 .tip = "Number of lanes used to perform computation.",
+                 .show = [](Cell c) { return Of(c).Lanes(); }},
                 {.label = "Right Turn on Red Volume (vph)",
                  .tip = "Right Turn on Red Volume (vph)",
                  .type = riDecimal,
@@ -264,10 +269,13 @@ template <class E> struct MovementRows {
                  .show = [](Cell c) { return c.approach->mApproachSpeed; },
                  .store = itSpeed},
                 rows::LaneWidth(),
-                {.label = "Receiving Lanes", .tip = "Receiving Lanes Number", .show = [](Cell c) { return c.group->mReceivingLanes; }},
+                {.label = "Receiving Lanes",
+                 .tip = "Receiving Lanes Number",
+                 .show = [](Cell c) { return c.group->mReceivingLanes; }},
                 {.label = "Turn Bay or Segment Length (ft)",
                  .tip = "Storage length for turning bay or segment length for through lane, in feet",
-                 .metric = {"Turn Bay or Segment Length (m)", "Storage length for turning bay or segment length for through lane, in meters"},
+                 .metric = {"Turn Bay or Segment Length (m)",
+                            "Storage length for turning bay or segment length for through lane, in meters"},
                  .show = BayLength},
                 {.label = "Parking present?",
                  .tip = "Is there an adjacent parking lane?",
@@ -288,7 +296,8 @@ template <class E> struct MovementRows {
                  .store = itBusStops},
                 {.label = "Stop Line Detector Length (ft)",
                  .tip = "Size of leading detector or 'Pulse' for Extended detector type, in feet",
-                 .metric = {"Stop Line Detector Length (m)", "Size of leading detector or 'Pulse' for Extended detector type, in meters"},
+                 .metric = {"Stop Line Detector Length (m)",
+                            "Size of leading detector or 'Pulse' for Extended detector type, in meters"},
                  .where = AtLanes,
                  .show = DetectorLength}};
     }
@@ -301,10 +310,9 @@ template <class E> struct MovementRows {
         return {{.label = E::shortName + std::string(" Capacity (veh/h)"),
                  .tip = E::shortName + std::string(" capacity, vehicles per hour"),
                  .show = [](Cell c) { return Of(c).Capacity(); }},
-                {.label = "HCM Volume/Capacity",
-                 .tip = "HCM volume to capacity ratio",
-                 .decimals = 3,
-                 .show = [](Cell c) { return Of(c).VolumeToCapacity(); }}};
+                {.label = "HCM Volume/Capacity", .tip = "HCM volume to capacity ratio", .decimals = 3, .show = [](Cell c) {
+                     return Of(c).VolumeToCapacity();
+                 }}};
     }
 
     static SheetRows Delays() {
@@ -355,7 +363,11 @@ SheetRows WorkZoneRows() {
              .type = riOverride,
              .limits = {0, 100},
              .where = [](Cell c) { return AtMainMovement(c) && AtWorkZone(c); },
-             .show = [](Cell c) { return RedIf(c.approach->mHCM6thWorkZoneTotalApproachWidthChangedByUser, Scaled(WorkZoneWidth(*c.approach), 0)); },
+             .show =
+                 [](Cell c) {
+                     return RedIf(c.approach->mHCM6thWorkZoneTotalApproachWidthChangedByUser,
+                                  Scaled(WorkZoneWidth(*c.approach), 0));
+                 },
              .store = StoreWorkZoneWidth,
              .revert = RestoreWorkZoneWidth},
             {.label = "Lanes open during work zone",
@@ -387,9 +399,10 @@ SheetRow UnsignalisedDelayRow() {
 
 template <class E> SheetRows SignalMovementRows() {
     using Of = MovementRows<E>;
-    return Joined({Of::Phases(), Of::WhereAnalysed(Joined({Of::Flows(), Of::Arrivals(), Of::Street(), E::is6th ? WorkZoneRows() : SheetRows(),
-                                                           Of::Capacity(), E::is6th ? SheetRows{UnsignalisedDelayRow()} : SheetRows(),
-                                                           Of::Delays()}))});
+    return Joined(
+        {Of::Phases(),
+         Of::WhereAnalysed(Joined({Of::Flows(), Of::Arrivals(), Of::Street(), E::is6th ? WorkZoneRows() : SheetRows(),
+                                   Of::Capacity(), E::is6th ? SheetRows{UnsignalisedDelayRow()} : SheetRows(), Of::Delays()}))});
 }
 
 template SheetRows SignalMovementRows<Hcm2010>();

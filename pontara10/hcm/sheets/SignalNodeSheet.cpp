@@ -37,12 +37,15 @@ SheetRow NodeSetting(SheetRow row, float NodeBlock::*difference, double usual) {
 
 SheetRows SaturationRows() {
     SheetRow rate = NetworkSetting(
-        Decimal("Saturation Flow Rate (pc/h/ln)", "Base (ideal) saturation flow rate, vehicles per hour per lane", 0, {1000, 2500}),
+        Decimal("Saturation Flow Rate (pc/h/ln)", "Base (ideal) saturation flow rate, vehicles per hour per lane", 0,
+                {1000, 2500}),
         [](const TSNetwork& net) { return net.mBaseSaturationFlowRate; },
         [](TSNetwork& net, int flow) { net.mBaseSaturationFlowRate = Narrow<int16_t>(flow); });
     rate.where = [](Cell c) { return c.net.mUseBaseSatFlowRate == 1; };
     return {rate, NetworkSetting(
-                      {.label = "Use Saturation Flow Rate", .tip = "Uncheck to use individual ideal flow rates for analysis", .type = riCheck},
+                      {.label = "Use Saturation Flow Rate",
+                       .tip = "Uncheck to use individual ideal flow rates for analysis",
+                       .type = riCheck},
                       [](const TSNetwork& net) { return net.mUseBaseSatFlowRate == 1; },
                       [](TSNetwork& net, int use) { net.mUseBaseSatFlowRate = use != 0; })};
 }
@@ -68,7 +71,8 @@ SheetRow IterationRow(const HcmEdition& edition) {
 SheetRows CalibrationRows(const HcmEdition& edition) {
     using Net = TCNetwork;
     const std::string of = std::string(edition.name) + " ";
-    const auto ofEdition = [&](SheetRow row, float (Net::*get)(const HcmEdition&) const, void (Net::*set)(const HcmEdition&, float)) {
+    const auto ofEdition = [&](SheetRow row, float (Net::*get)(const HcmEdition&) const,
+                               void (Net::*set)(const HcmEdition&, float)) {
         return RealSetting(
             std::move(row), [&edition, get](const Net& net) { return (net.*get)(edition); },
             [&edition, set](Net& net, float feet) { (net.*set)(edition, feet); }, us_units::kFeetPerMetre);
@@ -86,17 +90,17 @@ SheetRows CalibrationRows(const HcmEdition& edition) {
                   &Net::GetDistBetweenStoredVeh, &Net::UpdateDistBetweenStoredVeh),
         NetworkSetting(Decimal("Queue Length Percentile", of + "queue length percentile", 0, {0, 100}),
                        &Net::GetQueueLengthPercentile, &Net::UpdateQueueLengthPercentile),
-        RealSetting(Decimal("Left-Turn Equivalency Factor", of + "left-turn equivalency factor", 2, {0, 1000}),
+        RealSetting(Decimal("Left-Turn Equivalency Factor", of + "left-turn equivalency factor", 2, {1, 1000}),
                     &Net::GetLeftTurnEquivalencyFactor, &Net::UpdateLeftTurnEquivalencyFactor),
-        RealSetting(Decimal("Right-Turn Equivalency Factor", of + "right-turn equivalency factor", 2, {0, 1000}),
+        RealSetting(Decimal("Right-Turn Equivalency Factor", of + "right-turn equivalency factor", 2, {1, 1000}),
                     &Net::GetRightTurnEquivalencyFactor, &Net::UpdateRightTurnEquivalencyFactor),
         RealSetting(Decimal("Heavy Veh Equivalency Factor", of + "heavy vehicle equivalency factor", 2, {0, 1000}),
                     &Net::GetHeavyVehEquivalencyFactor, &Net::UpdateHeavyVehEquivalencyFactor),
         RealSetting(Decimal("Critical Gap for Perm. Left Turn (s)", of + "critical gap for permitted left turn, s", 1, {0, 1000}),
                     &Net::GetCriticalGap, &Net::UpdateCriticalGap),
-        RealSetting(Decimal("Follow-up Time Perm Excl Left(s)", of + "follow-up time for permitted left turn, s", 1, {0, 1000}),
+        RealSetting(Decimal("Follow-up Time Perm Excl Left(s)", of + "follow-up time for permitted left turn, s", 1, {1, 1000}),
                     &Net::GetFollowUpTime, &Net::UpdateFollowUpTime),
-        RealSetting(Decimal("Follow-up Time Perm Shrd Left(s)", of + "follow-up time for permitted left turn, s", 1, {0, 1000}),
+        RealSetting(Decimal("Follow-up Time Perm Shrd Left(s)", of + "follow-up time for permitted left turn, s", 1, {1, 1000}),
                     &Net::GetFollowUpTime_Shared, &Net::UpdateFollowUpTime_Shared),
         RealSetting(Decimal("Stop Threshold Speed (mph)", of + "stop threshold speed, mph", 1, {0, 1000},
                             {"Stop Threshold Speed (kmph)", of + "stop threshold speed, kmph"}),
@@ -138,11 +142,14 @@ template <class E> void SignalNodeSheet<E>::Calculate() {
 }
 
 template <class E> SheetRows SignalNodeSheet<E>::ControlRows() const {
-    const Refuse refuse = E::is6th ? Refuse([this](const std::string& why) { refusals.push_back(why); }) : ToActivityLog(E::shortName);
-    SheetRow control = rows::SignalControlType(
-        *this, refuse, E::is6th ? "HCM 6th Edition methodology does not support this node type" : "HCM 2010 Auto do not support this node type");
+    const Refuse refuse =
+        E::is6th ? Refuse([this](const std::string& why) { refusals.push_back(why); }) : ToActivityLog(E::shortName);
+    SheetRow control = rows::SignalControlType(*this, refuse,
+                                               E::is6th ? "HCM 6th Edition methodology does not support this node type"
+                                                        : "HCM 2010 Auto do not support this node type");
     control.tip = "Type of signal control for a signalized intersection.";
-    return {rows::NodeNumber(*this), rows::Description(), control, Labelled("Cycle Length (s)", rows::SignalCycleLength(*this, refuse)),
+    return {rows::NodeNumber(*this), rows::Description(), control,
+            Labelled("Cycle Length (s)", rows::SignalCycleLength(*this, refuse)),
             Labelled("Lock Timings", rows::LockTimings(*this))};
 }
 
@@ -163,8 +170,9 @@ template <class E> SheetRows SignalNodeSheet<E>::ResultRows() const {
 }
 
 template <class E> SheetRows SignalNodeSheet<E>::Rows() const {
-    const SheetRow sneakers = NodeSetting(Decimal("Sneakers Per Cycle (veh)", "Number of left turn sneaking vehicles per cycle", 1, {0, 100}),
-                                          &NodeBlock::mSneakersPerCycleDiff, 2.0);
+    const SheetRow sneakers =
+        NodeSetting(Decimal("Sneakers Per Cycle (veh)", "Number of left turn sneaking vehicles per cycle", 1, {0, 100}),
+                    &NodeBlock::mSneakersPerCycleDiff, 2.0);
     const SheetRow pushing =
         NodeSetting(Decimal("Probability Peds. Pushing Button",
                             "Probability that pedestrians are pushing the button in a cycle to cross the road", 2, {0, 100}),

@@ -25,10 +25,11 @@ SheetRow UpstreamSignalRow() {
             .choices = {"No", "Yes"},
             .where = AtNode,
             .show = [](Cell c) { return c.node->mHCMUseUpstreamSignal != 0; },
-            .store = [](Cell c, const Entry& entry) {
-                const NodeEdit edit(*c.node, dirVol);
-                c.node->mHCMUseUpstreamSignal = entry.value != 0;
-            }};
+            .store =
+                [](Cell c, const Entry& entry) {
+                    const NodeEdit edit(*c.node, dirVol);
+                    c.node->mHCMUseUpstreamSignal = entry.value != 0;
+                }};
 }
 
 SheetRows PedestrianRows(const HcmEdition& edition) {
@@ -39,9 +40,11 @@ SheetRows PedestrianRows(const HcmEdition& edition) {
         row.store = [&edition, set](Cell c, const Entry& entry) { (c.node->*set)(edition, true, entry.value / 10.0); };
         return row;
     };
-    return {inTenths(WalkingSpeed([&edition](Cell c) { return Scaled(c.node->TWSCPedWalkSpeed(edition), 1); }), &TCNode::SetTWSCPedWalkSpeed),
-            inTenths(Output("Ped Clearance Time (s)", [&edition](Cell c) { return Scaled(c.node->TWSCPedClearanceTime(edition), 1); }),
-                     &TCNode::SetTWSCPedClearanceTime)};
+    return {inTenths(WalkingSpeed([&edition](Cell c) { return Scaled(c.node->TWSCPedWalkSpeed(edition), 1); }),
+                     &TCNode::SetTWSCPedWalkSpeed),
+            inTenths(
+                Output("Ped Clearance Time (s)", [&edition](Cell c) { return Scaled(c.node->TWSCPedClearanceTime(edition), 1); }),
+                &TCNode::SetTWSCPedClearanceTime)};
 }
 
 } // namespace
@@ -63,21 +66,25 @@ template <class E> SheetRows StopNodeSheet<E>::ResultRows() const {
     const double delay = analysis.allWay   ? analysis.allWay->IntersectionInformation.controlDelay_intersection
                          : analysis.twoWay ? analysis.twoWay->IntersectionInformation.controlDelay_intersection
                                            : kNoDelay;
-    const std::string level = analysis.allWay ? Figure(analysis.allWay->IntersectionInformation.levelOfService_intersection).text : "";
-    return {Output("HCM Intersection Delay (s)", [delay](Cell) { return delay == kNoDelay ? Blank() : General(delay); }, "HCM Intersection Delay"),
+    const std::string level =
+        analysis.allWay ? Figure(analysis.allWay->IntersectionInformation.levelOfService_intersection).text : "";
+    return {Output(
+                "HCM Intersection Delay (s)", [delay](Cell) { return delay == kNoDelay ? Blank() : General(delay); },
+                "HCM Intersection Delay"),
             Output("HCM Intersection LOS", [level](Cell) { return level; }),
             Output("Analysis Period (Hr)", [](Cell c) { return General(c.net.mAnalysisPeriodMins / 60.0); })};
 }
 
 template <class E> SheetRows StopNodeSheet<E>::Rows() const {
-    SheetRow control = rows::SignalControlType(
-        *this, ToActivityLog(E::shortName),
-        E::is6th ? "HCM 6th Edition methodology does not support this node type." : "HCM 2010 Auto do not support this node type");
+    SheetRow control = rows::SignalControlType(*this, ToActivityLog(E::shortName),
+                                               E::is6th ? "HCM 6th Edition methodology does not support this node type."
+                                                        : "HCM 2010 Auto do not support this node type");
     control.tip = "Type of signal control for a signalized intersection.";
-    const SheetRows common = Joined({{rows::NodeNumber(*this), rows::Zone(*this)},
-                                     rows::Coordinates(),
-                                     {rows::Description(), control, EmptyRow(""),
-                                      Output("HCM Control Type", [this](Cell) { return role == StopRole::AllWay ? "AWSC" : "TWSC"; })}});
+    const SheetRows common =
+        Joined({{rows::NodeNumber(*this), rows::Zone(*this)},
+                rows::Coordinates(),
+                {rows::Description(), control, EmptyRow(""),
+                 Output("HCM Control Type", [this](Cell) { return role == StopRole::AllWay ? "AWSC" : "TWSC"; })}});
     if (role == StopRole::TwoWayPeds) return Joined({common, PedestrianRows(E::fields)});
     if (role == StopRole::AllWay) return Joined({common, ResultRows()});
     return Joined({common, ResultRows(), {WalkingSpeed([](Cell c) { return General(c.net.mPedSpeed); }), UpstreamSignalRow()}});

@@ -53,7 +53,8 @@ public:
     void FormKeyDown(uint16_t&, Shift) override {}
 
     // The lanes may point into the record, which is kept as long.
-    template <class Lane> void SetLanes(std::vector<Lane> lanes, const ResultRows<Lane>& table, std::shared_ptr<const void> record) {
+    template <class Lane>
+    void SetLanes(std::vector<Lane> lanes, const ResultRows<Lane>& table, std::shared_ptr<const void> record) {
         laneNames.clear();
         for (const Lane& lane : lanes) laneNames.push_back(lane.name);
         laneRows = SheetRowsOf(table, [kept = std::make_shared<const std::vector<Lane>>(std::move(lanes)), record](Cell c) {

@@ -53,7 +53,9 @@ SheetRow Tipped(SheetRow row, const char* tip) {
 
 SheetRow StorageLength() {
     SheetRow row = Shown(rows::StorageLength());
-    row.where = [where = row.where](Cell c) { return where(c) && OverridableValue(c.approach->mFStorageLanes[StorageSideOf(c)]) >= 1; };
+    row.where = [where = row.where](Cell c) {
+        return where(c) && OverridableValue(c.approach->mFStorageLanes[StorageSideOf(c)]) >= 1;
+    };
     return row;
 }
 
@@ -76,7 +78,10 @@ SheetRows InputRows(const HcmEdition& edition) {
              .where = [](Cell c) { return AtMainMovement(c) && c.approach->mApproachUnsigType == UNSIGNAL_STOP; },
              .show = [&edition](Cell c) { return OverridableValue(c.approach->*edition.vehiclesInMedian); },
              .store = [&edition](Cell c, const Entry& entry) { c.approach->SetData(entry.value, edition.vehiclesInMedianItem); }},
-            {.label = "Grade (%)", .tip = "Grade is slope percentage (-15% to 15%).", .where = AtMainMovement, .show = [](Cell c) { return c.approach->mGrade; }},
+            {.label = "Grade (%)",
+             .tip = "Grade is slope percentage (-15% to 15%).",
+             .where = AtMainMovement,
+             .show = [](Cell c) { return c.approach->mGrade; }},
             Tipped(rows::HcmPeakHourFactor(), "Adjustment for Growth (0.5 to 3.0)"),
             Tipped(Shown(rows::HcmGrowthFactor()), "Growth Rate (Percentage). With 100 meaning there is no change."),
             rows::HcmAdjustedFlow(),
@@ -105,7 +110,8 @@ public:
                 Headway("Critical Headway Stage 1", &Movement::_criticalHeadway_stage1, edition.criticalHeadwayStage1),
                 Headway("Critical Headway Stage 2", &Movement::_criticalHeadway_stage2, edition.criticalHeadwayStage2),
                 Headway("Follow-up Headway", &Movement::_followUpHeadway, edition.followUpHeadway),
-                Tipped(Capacity("Potential Capacity-1 Maneuver", &Movement::_potentialCapacity, "~ "), "Potential Capacity-1 Maneuver)"),
+                Tipped(Capacity("Potential Capacity-1 Maneuver", &Movement::_potentialCapacity, "~ "),
+                       "Potential Capacity-1 Maneuver)"),
                 TimeBlocked(),
                 Capacity("Movement Capacity-1 Maneuver", &Movement::_movementCapacity, "~"),
                 Capacity("Movement Capacity-2 Maneuver", &Movement::_movementCapacity_TwoStage, "~ ")};
@@ -114,7 +120,9 @@ public:
 private:
     // Blank where the engine has not computed the field.
     SheetRow Result(const char* label, double Movement::*field, std::function<CellValue(Cell, const Movement&)> show) const {
-        const auto of = [record = record](Cell c) { return record && c.group ? TwscMovementOf(*record, *c.approach, c.movement).results : nullptr; };
+        const auto of = [record = record](Cell c) {
+            return record && c.group ? TwscMovementOf(*record, *c.approach, c.movement).results : nullptr;
+        };
         return {.label = label,
                 .tip = label,
                 .where = [=](Cell c) { return of(c) && of(c)->*field >= 0; },
@@ -139,16 +147,20 @@ private:
         return Result(label, field, [=](Cell, const Movement& movement) {
             const double computed = movement.*field;
             const double capacity = field == &Movement::_potentialCapacity ? roundHalfUp(computed) : computed;
-            return (capacity < movement._flowRate ? belowFlow : movement.isAllConflictingVolumeInPlatoon ? "*" : "") + General(capacity);
+            return (capacity < movement._flowRate              ? belowFlow
+                    : movement.isAllConflictingVolumeInPlatoon ? "*"
+                                                               : "") +
+                   General(capacity);
         });
     }
 
     SheetRow TimeBlocked() const {
-        SheetRow row = Result("Time blocked by platoon(%)", &Movement::proportionTimeBlockedByPlatoon, [](Cell, const Movement& movement) {
-            const int percent = PercentBlocked(movement);
-            if (movement.hasPropTimeBlockedBeenOverWritten) return CellValue(percent, csOverride);
-            return percent != 0 ? CellValue(percent) : CellValue("");
-        });
+        SheetRow row =
+            Result("Time blocked by platoon(%)", &Movement::proportionTimeBlockedByPlatoon, [](Cell, const Movement& movement) {
+                const int percent = PercentBlocked(movement);
+                if (movement.hasPropTimeBlockedBeenOverWritten) return CellValue(percent, csOverride);
+                return percent != 0 ? CellValue(percent) : CellValue("");
+            });
         row.tip = "Proportion of time blocked by upstream platoon crossing intersection";
         row.type = riOverride;
         row.limits = {0, 100};
@@ -179,7 +191,9 @@ std::string ApproachDelay(Role c) {
 
 ResultRows<TwscMovement> RoleRows() {
     return {{{"Approach Data"}, [](Role c) { return std::string(c.approach->recordName.view()); }},
-            {{"Major/Minor"}, [](Role c) { return c.Role() + std::string{' ', c.number}; }}};
+            {{"Major/Minor"}, [](Role c) {
+                 return c.Role() + std::string{' ', c.number};
+             }}};
 }
 
 ResultRows<TwscMovement> ApproachRows() {
@@ -201,7 +215,8 @@ TwoWaySheet<E>::TwoWaySheet(IMainWindow& main)
 
 template <class E> bool TwoWaySheet<E>::PedestriansCanBeAnalysed() const {
     const TCNode* node = this->Node();
-    const std::string reason = node ? HCM6thTWSCPedNodeCompliance::IsCurrentNodeCompliant(node) : "Debug message: Not a valid intersection.";
+    const std::string reason =
+        node ? HCM6thTWSCPedNodeCompliance::IsCurrentNodeCompliant(node) : "Debug message: Not a valid intersection.";
     this->mPropFormNetwork->mNetworkIsChanged = true; // their analysis stores what it measures
     if (!reason.empty()) Prompts().Message({reason, mtError, mbOK | mbCancel});
     return reason.empty();
@@ -243,7 +258,8 @@ enum CrosswalkPlace { kMainColumn, kApproachColumn, kAdditionalColumn };
 }
 
 template <class E>
-TwoWayPedSheet<E>::TwoWayPedSheet(IMainWindow& main) : StopSheet<E>(main, "TWSCPed", TitleIn<E>("CROSSWALK"), StopRole::TwoWayPeds) {
+TwoWayPedSheet<E>::TwoWayPedSheet(IMainWindow& main)
+    : StopSheet<E>(main, "TWSCPed", TitleIn<E>("CROSSWALK"), StopRole::TwoWayPeds) {
     this->mPropSheet->OnCopyPic = nullptr;
     this->AddModeTabs(TwoWayModes(E::is6th), KindIn<E>(cwHCM2010TWSCPedForm));
 }
@@ -266,7 +282,8 @@ template <class E> void TwoWayPedSheet<E>::SetupColumns(eChildWindow) {
     for (const TCApproach* approach : free) {
         const int id = approach ? approach->mApproachId : 0;
         for (const int place : {kMainColumn, kApproachColumn, kAdditionalColumn})
-            columns.push_back({.mColApproachId = id, .mColLabel = place == kApproachColumn ? kApproachNames[id] : "", .mColParameter = place});
+            columns.push_back(
+                {.mColApproachId = id, .mColLabel = place == kApproachColumn ? kApproachNames[id] : "", .mColParameter = place});
     }
     this->SetColumns(columns);
 }
@@ -279,12 +296,14 @@ template <class E> SheetRows TwoWayPedSheet<E>::Rows() const {
     };
     const auto crosswalkOf = [](Cell c) -> std::optional<TwscCrosswalk> {
         if (!c.approach || c.parameter == kApproachColumn) return std::nullopt;
-        const TwscCrosswalk crosswalk{*c.approach, E::fields, c.parameter == kMainColumn ? TWSCCrosswalk::Main : TWSCCrosswalk::Additional};
+        const TwscCrosswalk crosswalk{*c.approach, E::fields,
+                                      c.parameter == kMainColumn ? TWSCCrosswalk::Main : TWSCCrosswalk::Additional};
         return c.parameter == kMainColumn || crosswalk.HasMedian() ? std::optional(crosswalk) : std::nullopt;
     };
     const ResultRows<TwscCrosswalk> median = {{{"Median Present"}, [](Walk c) { return c.HasMedian() ? "Yes" : "No"; }}};
-    const ResultRows<TwscCrosswalk> totals = {{{"Approach Delay"}, [](Walk c) { return HalvesAway(c.Results().ApproachDelay, 2); }},
-                                              {{"Approach Level of Service"}, [](Walk c) { return c.Results().ApproachLOS; }}};
+    const ResultRows<TwscCrosswalk> totals = {
+        {{"Approach Delay"}, [](Walk c) { return HalvesAway(c.Results().ApproachDelay, 2); }},
+        {{"Approach Level of Service"}, [](Walk c) { return c.Results().ApproachLOS; }}};
     return Joined({SheetRowsOf(median, approachOf),
                    {EmptyRow("")},
                    SheetRowsOf(TwscCrosswalkRows(Medium::Sheet), crosswalkOf),

@@ -98,16 +98,19 @@ void TviewHCM6thForm::SaveData() {
 
 // Two keys of the grids that their editors would take for themselves.
 void TviewHCM6thForm::FormKeyDown(uint16_t& key, Shift shift) {
-    if (key == Key::Enter && mHCM6thNodeForm->isAncestorOf(QApplication::focusWidget())) return mHCM6thNodeForm->FormKeyDown(key, shift);
+    if (key == Key::Enter && mHCM6thNodeForm->isAncestorOf(QApplication::focusWidget()))
+        return mHCM6thNodeForm->FormKeyDown(key, shift);
     const bool ofGrid = (key == Key::Enter && shift == Qt::NoModifier) || (key == 'U' && shift == Qt::ControlModifier);
-    if (ofGrid && FramePropertyGrid->isAncestorOf(QApplication::focusWidget())) FramePropertyGrid->KeyDown(std::exchange(key, Key::None), shift);
+    if (ofGrid && FramePropertyGrid->isAncestorOf(QApplication::focusWidget()))
+        FramePropertyGrid->KeyDown(std::exchange(key, Key::None), shift);
 }
 
 void TviewHCM6thForm::GotoD(int d) {
     constexpr int kNodeButton = 5;
     if (d == kNodeButton) return Main.DoOpenPropertyForm(cwNodeEdit, fNodeID, 0, true, fvSidePanel);
     if (!fNode() || (d > 0 && fNode()->GetAdjacentNodeId(d) == 0)) return;
-    Main.DoOpenPropertyForm(Main.DoGetCurFormType(), fNodeID, d, true, d != 0 || Main.FChildFormIsFullScreen ? fvSidePanel : fvFullScreen);
+    Main.DoOpenPropertyForm(Main.DoGetCurFormType(), fNodeID, d, true,
+                            d != 0 || Main.FChildFormIsFullScreen ? fvSidePanel : fvFullScreen);
 }
 
 void TviewHCM6thForm::ShowNetworkSettings() {

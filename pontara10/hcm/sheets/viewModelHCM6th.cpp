@@ -28,7 +28,8 @@ std::vector<TGridRow> TviewModelHCM6th::DoBuildGridRows() const {
         const int approach = leg.mColApproachId;
         ForEachLaneGroup(*fNode()->GetApproach(approach), [&](const TCLaneGroup& group) {
             const DirectionEnum movement = group.mLaneGroupDirection;
-            const bool visible = (fApproachID <= 0 || fApproachID == approach) && (movement != LN_U_TURN || DoGetApproachUTurnShown(group));
+            const bool visible =
+                (fApproachID <= 0 || fApproachID == approach) && (movement != LN_U_TURN || DoGetApproachUTurnShown(group));
             rows.push_back({static_cast<int>(rows.size()), approach, movement, MovementName(approach, movement),
                             TurnMovementId(approach, group.mDestinationApproachId), visible});
         });

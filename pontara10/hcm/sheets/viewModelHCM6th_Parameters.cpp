@@ -29,7 +29,8 @@ template <typename Value> Value FromGrid(const GridValue& value) {
     if constexpr (std::is_same_v<Value, bool> || std::is_same_v<Value, std::string>) {
         return std::get<Value>(value);
     } else {
-        const double number = std::holds_alternative<double>(value) ? std::get<double>(value) : static_cast<double>(std::get<int64_t>(value));
+        const double number =
+            std::holds_alternative<double>(value) ? std::get<double>(value) : static_cast<double>(std::get<int64_t>(value));
         if constexpr (std::is_same_v<Value, int>) return Scaled(number, 0);
         return static_cast<Value>(number);
     }
@@ -43,8 +44,11 @@ struct Caption {
 // One field while it is being described. Its kind follows from its getter; it is read-only until it has a setter.
 class Parameter {
 public:
-    template <typename Value> Parameter(TviewModelHCM6th& screen, TGridColumn& built, const Caption& caption, Getter<Value> get) : model(screen), column(built) {
-        column = {.fName = caption.name, .fLabel = caption.label, .fTip = caption.tip, .fColInputType = itEdit, .fIsReadOnly = true};
+    template <typename Value>
+    Parameter(TviewModelHCM6th& screen, TGridColumn& built, const Caption& caption, Getter<Value> get)
+        : model(screen), column(built) {
+        column = {
+            .fName = caption.name, .fLabel = caption.label, .fTip = caption.tip, .fColInputType = itEdit, .fIsReadOnly = true};
         if (std::is_same_v<Value, int>) column.fClass = tNumberColumn{};
         if (std::is_same_v<Value, double>) column.fClass = tFloatColumn{caption.format};
         if (std::is_same_v<Value, std::string>) column.fClass = tStringColumn{};
@@ -57,9 +61,7 @@ public:
         };
     }
 
-    template <typename Value> Parameter& Set(Refusal (*set)(TCLaneGroup&, std::optional<Value>)) {
-        return Take<Value>(set);
-    }
+    template <typename Value> Parameter& Set(Refusal (*set)(TCLaneGroup&, std::optional<Value>)) { return Take<Value>(set); }
     template <typename Value> Parameter& Set(Refusal (*set)(TCLaneGroup&, Value)) { // it has no default
         return Take<Value>([set](TCLaneGroup& group, std::optional<Value> value) { return value ? set(group, *value) : ""; });
     }
@@ -73,7 +75,8 @@ public:
         return *this;
     }
     Parameter& RedWhen(bool (*entered)(Group)) {
-        column.OnGetData = [&screen = model, get = column.OnGetData, entered](TGridColumn& sender, const TGridRow& row, bool& aDefault) {
+        column.OnGetData = [&screen = model, get = column.OnGetData, entered](TGridColumn& sender, const TGridRow& row,
+                                                                              bool& aDefault) {
             const GridValue value = get(sender, row, aDefault);
             aDefault = sender.fCellList[row.fRowID].fDisabled || !entered(*screen.GetLaneGroup(row));
             return value;
@@ -94,7 +97,8 @@ public:
 private:
     template <typename Value> Parameter& Take(std::function<Refusal(TCLaneGroup&, std::optional<Value>)> set) {
         column.fIsReadOnly = false;
-        column.OnSetData = [&screen = model, set](const TGridColumn& sender, const TGridRow& row, GridValue aValue, bool aDefault) {
+        column.OnSetData = [&screen = model, set](const TGridColumn& sender, const TGridRow& row, GridValue aValue,
+                                                  bool aDefault) {
             std::string message;
             TCLaneGroup* group = screen.GetLaneGroup(row);
             if (!group || (!aDefault && !screen.DoValidateInputValue(sender, aValue, message))) return message;
@@ -162,7 +166,8 @@ bool WorkZoneIsNarrower(Group group) {
 
 class ParameterList {
 public:
-    ParameterList(TviewModelHCM6th& screen, bool isMetric) : model(screen), columns(screen.fGridController.fColumnList), metric(isMetric) {}
+    ParameterList(TviewModelHCM6th& screen, bool isMetric)
+        : model(screen), columns(screen.fGridController.fColumnList), metric(isMetric) {}
 
     // clang-format off
     void AddLanesAndPhases() {

@@ -18,5 +18,6 @@ struct AwscLane {
 std::vector<AwscLane> AwscLaneColumns(const HCM6th_AWSC_IN& record);
 ResultRows<AwscLane> AwscLaneCells();
 
-template <class E> constexpr const char* kNoAllWayMovements = E::is6th ? "No movement information to run AWSC HCM 6th Edition methodology."
-                                                                       : "No movement information to compute AWSC HCM 2010";
+template <class E>
+constexpr const char* kNoAllWayMovements = E::is6th ? "No movement information to run AWSC HCM 6th Edition methodology."
+                                                    : "No movement information to compute AWSC HCM 2010";

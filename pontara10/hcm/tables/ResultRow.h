@@ -52,9 +52,9 @@ template <class Column> struct ResultRow {
 };
 template <class Column> using ResultRows = std::vector<ResultRow<Column>>;
 
-int Scaled(double value, int decimals);                // to implied decimals, halves to even; held to 32 bits
-std::string HalvesAway(double value, int decimals);    // 7.25 is "7.3"
-double RoundToDecimals(double value, int n);           // halves up; -1.25 is -1.2
+int Scaled(double value, int decimals);             // to implied decimals, halves to even; held to 32 bits
+std::string HalvesAway(double value, int decimals); // 7.25 is "7.3"
+double RoundToDecimals(double value, int n);        // halves up; -1.25 is -1.2
 
 class TCApproach;
 const char* RightChannelName(const TCApproach& approach); // "-" for a type that has none

@@ -29,7 +29,9 @@ template <class E> struct Table {
     static const Leg& LegOf(Column c) { return c.calculator.mRoundaboutLegs[Id(c)]; }
     static const Lane& LaneOf(Column c) { return LegOf(c).mRoundaboutLanes[c.lane]; }
     static bool IsBypass(Column c) { return c.lane == RB_BYPASS_LANE; }
-    static bool HasLane(Column c) { return IsBypass(c) ? LaneOf(c).mDesignatedMoves == rmBypass : LaneOf(c).mDesignatedMoves != rmNone; }
+    static bool HasLane(Column c) {
+        return IsBypass(c) ? LaneOf(c).mDesignatedMoves == rmBypass : LaneOf(c).mDesignatedMoves != rmNone;
+    }
 
     template <typename Record, typename Value> static Row Field(RowFormat format, Value Record::*field) {
         return {format, [field, decimals = format.decimals](Column c) -> Figure {
@@ -56,19 +58,22 @@ template <class E> struct Table {
     static Row LegFollowUp() {
         return {FollowUpFormat(100000), [](Column c) { return c.calculator.GetRoundaboutFollowUpHeadway(Id(c)); },
                 [](Column c, int value) {
-                    c.approach.SetData(value ? value - c.calculator.kUsualFollowUpHeadway : 0, itHCM2010RoundaboutFollowUpHeadway);
+                    c.approach.SetData(value ? value - c.calculator.kUsualFollowUpHeadway : 0,
+                                       itHCM2010RoundaboutFollowUpHeadway);
                 }};
     }
 
     static Row LaneFollowUp() {
         static constexpr ByLane<eAprItem> kItems{{itHCM6thRoundaboutFollowUpHeadwayLeft, itHCM6thRoundaboutFollowUpHeadwayRight,
                                                   itHCM6thRoundaboutFollowUpHeadwayByPass}};
-        return {FollowUpFormat(kLongestHeadway), [](Column c) { return c.calculator.GetRoundaboutFollowUpHeadway(Id(c), c.lane); },
+        return {FollowUpFormat(kLongestHeadway),
+                [](Column c) { return c.calculator.GetRoundaboutFollowUpHeadway(Id(c), c.lane); },
                 [](Column c, int value) { c.approach.SetData(value, kItems[c.lane]); }};
     }
 
     static Row CriticalHeadway() {
-        static constexpr ByLane<eAprItem> kItems{{E::fields.roundaboutCriticalHeadwayLeftItem, E::fields.roundaboutCriticalHeadwayRightItem,
+        static constexpr ByLane<eAprItem> kItems{{E::fields.roundaboutCriticalHeadwayLeftItem,
+                                                  E::fields.roundaboutCriticalHeadwayRightItem,
                                                   itHCM6thRoundaboutCriticalHeadwayByPass}};
         return {{"Critical Headway (s)", "Critical Headway, s", "Critical headway, seconds", 3, Overridable, 0, kLongestHeadway},
                 [](Column c) { return c.calculator.GetRoundaboutCriticalHeadway(Id(c), c.lane); },
@@ -153,7 +158,8 @@ template <class E> ResultRows<RoundaboutColumn<E>> RoundaboutLegRows() {
 }
 
 template <class E> ResultRows<RoundaboutColumn<E>> RoundaboutLaneRows(Medium medium) {
-    ResultRows<RoundaboutColumn<E>> rows = {{{"Lane"}, [](const RoundaboutColumn<E>& c) { return kRoundaboutLaneNames[c.lane]; }}};
+    ResultRows<RoundaboutColumn<E>> rows = {
+        {{"Lane"}, [](const RoundaboutColumn<E>& c) { return kRoundaboutLaneNames[c.lane]; }}};
     const auto headways = Table<E>::Headways(medium), moves = Table<E>::Moves(medium);
     const bool headwaysFirst = medium == Medium::Sheet;
     for (const auto& part : {headwaysFirst ? headways : moves, headwaysFirst ? moves : headways, Table<E>::Results()})

@@ -36,7 +36,8 @@ TCApproach& ApproachOf(Walk c) {
     return *c.signal.GetLink(c.approach)->mLinkApproach;
 }
 
-ResultRow<CrosswalkColumn> CrosswalkInput(RowFormat format, std::function<Figure(Walk)> figure, std::function<void(Walk, int)> set) {
+ResultRow<CrosswalkColumn> CrosswalkInput(RowFormat format, std::function<Figure(Walk)> figure,
+                                          std::function<void(Walk, int)> set) {
     return {std::move(format), std::move(figure), [set](Walk c, int value) {
                 set(c, value);
                 c.calculator.WriteCrosswalkParameters(&c.signal, c.approach);
@@ -45,7 +46,8 @@ ResultRow<CrosswalkColumn> CrosswalkInput(RowFormat format, std::function<Figure
 
 ResultRow<CrosswalkColumn> Plain(RowFormat format, int32_t Crosswalk::*field) {
     return CrosswalkInput(
-        std::move(format), [field](Walk c) { return RecordOf(c).*field; }, [field](Walk c, int value) { RecordOf(c).*field = value; });
+        std::move(format), [field](Walk c) { return RecordOf(c).*field; },
+        [field](Walk c, int value) { RecordOf(c).*field = value; });
 }
 
 ResultRow<CrosswalkColumn> PedestrianFlow(const char* label, const char* tip, SIM_SideEnum from) {
@@ -77,7 +79,8 @@ void EnterCrosswalkLength(const HcmEdition& edition, TCApproach& approach, int l
 }
 
 void EnterLanesCrossed(Walk c, int lanes) {
-    RecordOf(c).mCrossVehLanesNumber = EnteredOrComputed(lanes, PedCalcBase::CalculateCrosswalkVehLanesNumber(c.signal.GetLink(c.approach)));
+    RecordOf(c).mCrossVehLanesNumber =
+        EnteredOrComputed(lanes, PedCalcBase::CalculateCrosswalkVehLanesNumber(c.signal.GetLink(c.approach)));
 }
 
 void EnterPhase(Walk c, int phase) {

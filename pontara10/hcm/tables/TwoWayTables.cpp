@@ -29,8 +29,10 @@ public:
             const bool shared = sharedUTurn && movement == &major.movementLeft;
             const double capacity = shared ? SharedCapacity(major.movementU, *movement) : movement->_movementCapacity;
             Add(std::string(movement->recordName.view()),
-                TwoWayResults::PrefixSymbols_Capacity(notes, movement->isAllConflictingVolumeInPlatoon, movement->_flowRate, capacity),
-                {movement->volumeToCapacityRatio, movement->delay_Movement, movement->LOS_Movement, movement->QueueLength_Movement});
+                TwoWayResults::PrefixSymbols_Capacity(notes, movement->isAllConflictingVolumeInPlatoon, movement->_flowRate,
+                                                      capacity),
+                {movement->volumeToCapacityRatio, movement->delay_Movement, movement->LOS_Movement,
+                 movement->QueueLength_Movement});
         }
     }
 
@@ -53,10 +55,11 @@ private:
 
     void Add(std::string name, std::string capacity, const Results& results) {
         const auto tenths = [](double value) { return std::nearbyint(value * 10) / 10; };
-        lanes.push_back({std::move(name), std::move(capacity), TwoWayResults::PrefixSymbols_VCRatio(notes, results.ratio),
-                         TwoWayResults::PrefixSymbols_Delay(notes, medium == Medium::Report ? tenths(results.delay) : results.delay),
-                         TwoWayResults::PrefixSymbols_LOS(notes, Figure(results.level).text),
-                         TwoWayResults::PrefixSymbols_QueueLength(notes, tenths(results.queue))});
+        lanes.push_back(
+            {std::move(name), std::move(capacity), TwoWayResults::PrefixSymbols_VCRatio(notes, results.ratio),
+             TwoWayResults::PrefixSymbols_Delay(notes, medium == Medium::Report ? tenths(results.delay) : results.delay),
+             TwoWayResults::PrefixSymbols_LOS(notes, Figure(results.level).text),
+             TwoWayResults::PrefixSymbols_QueueLength(notes, tenths(results.queue))});
     }
 
     const Medium medium;

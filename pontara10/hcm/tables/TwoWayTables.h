@@ -10,7 +10,7 @@ struct TwscMovement {
     const HCM6thApproachInformationT* approach = nullptr; // null for a leg that has no role
     const HCM6thMovementInformationT* results = nullptr;  // null too for a second left or right turn
     bool major = false;
-    char number = ' ';                                    // '1' or '2'
+    char number = ' '; // '1' or '2'
 
     const char* Role() const { return major ? "Major" : "Minor"; }
 };
