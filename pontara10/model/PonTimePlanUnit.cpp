@@ -362,5 +362,8 @@ bool TCTimePlan::AllowQuick(const TCTimePlan& other) const {
     const auto own = Bytes(), others = other.Bytes();
     const bool sameControl =
         (mTimePlanControlType == PRETIMED_CONTROLLER_TYPE) == (other.mTimePlanControlType == PRETIMED_CONTROLLER_TYPE);
-    return sameControl && std::equal(own.begin() + 4, own.end(), others.begin() + 4, others.end());
+    // The natural cycle is no setting: it comes into the file whenever a window has asked for it.
+    constexpr auto natural = offsetof(TimePlanBlock, mNaturalCycle), behind = natural + sizeof mNaturalCycle;
+    return sameControl && std::equal(own.begin() + 4, own.begin() + natural, others.begin() + 4) &&
+           std::equal(own.begin() + behind, own.end(), others.begin() + behind);
 }

@@ -1,7 +1,9 @@
 // make_samples FOLDER   writes the sample networks and the lane templates that come with the suite.
+#include "FileNames.h"
 #include "IniFile.h"
 #include "NetworkBuilder.h"
 #include "PonApproachIds.h"
+#include "PonNetworkSUnit.h"
 #include <algorithm>
 #include <cmath>
 #include <iostream>
@@ -344,6 +346,14 @@ void MakeTemplate(TCNetwork& net, const LanePlan& plan) {
     net.FindExts();
 }
 
+// With the figures that the editor works out. Otherwise its first save would look like new volumes to a running simulation.
+bool SaveAsEdited(const std::filesystem::path& file) {
+    IEditorHost host;
+    TSNetwork edited(host);
+    return edited.OpenFile(file, true) == TSNetwork::OpenResult::Opened && edited.SaveFile(file) &&
+           std::filesystem::remove(BackupFileName(file));
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -356,10 +366,11 @@ int main(int argc, char** argv) {
     for (const Sample& sample : kSamples) {
         TCNetwork net;
         sample.make(net);
-        saved = net.SaveFile(folder / sample.name) && saved;
+        saved = net.SaveFile(folder / sample.name) && SaveAsEdited(folder / sample.name) && saved;
         const std::filesystem::path side = TCNetwork::SideSettingsPath(folder / sample.name);
         std::filesystem::copy_file(folder / "../defaults.sim", side, std::filesystem::copy_options::overwrite_existing);
         IniFile look(side); // that of a new network, with texts that fit between its intersections
+        look.EraseSection("ReportQL50");
         look.WriteInteger("QLMap60", "Size6", sample.nameHeight);
         look.WriteInteger("QLMap60", "Size14", sample.diagramHeight);
     }

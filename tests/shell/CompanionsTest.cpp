@@ -3,6 +3,7 @@
 #include "PonMainFrm.h"
 #include "ProgramMessages.h"
 #include "ScriptedPrompts.h"
+#include "SimMainFrm.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <gmock/gmock.h>
@@ -37,6 +38,24 @@ TEST_F(Companions, ThereIsOneSimulationAndItEndsWithTheEditor) {
     editor.reset();
     EXPECT_EQ(SimulationWindows(), 0);
     EXPECT_FALSE(exists(folder / "Main.hst")) << "half a seeding is of no use";
+}
+
+TEST_F(Companions, APhaseTimeThatIsChangedInTheEditorGoesIntoTheRunningSimulation) {
+    editor->Item("actionLoadQuillon")->trigger();
+    quillon::TScheduler* simulation = nullptr;
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* found = dynamic_cast<quillon::TQL7FrameWnd*>(window)) simulation = &found->Scheduler();
+    while (simulation->IsSeeding()) simulation->DoWork();
+
+    TSNetwork& net = *editor->FLoadedNetwork;
+    net.CalcNatCycs(0);
+    const auto signal = std::ranges::find_if(net.nodes, [](const auto& node) { return node && node->IsSignal(); });
+    (*signal)->Plan()->GetCPhaseObject(2)->mWalkTime += 10;
+    net.mNetworkIsChanged = true;
+    const ScriptedPrompts prompts{{mrYes}};
+    editor->Item("actionLoadQuillon")->trigger();
+    EXPECT_EQ(simulation->mSchedMode, quillon::SCHEDULER_PLAY_REC);
+    EXPECT_FALSE(simulation->IsSeeding());
 }
 
 TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {

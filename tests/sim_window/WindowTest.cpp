@@ -158,7 +158,8 @@ TEST_F(SimWindow, AChangedSplitGoesOnAndAChangedVolumeSeedsAnew) {
     EXPECT_EQ(Sim().mSchedMode, SCHEDULER_PLAY) << "nothing has changed";
 
     const int vehicles = Sim().GetCountInfo().active;
-    Edit([](NetworkBuilder& builder, TCNetwork&) {
+    Edit([](NetworkBuilder& builder, TCNetwork& edited) {
+        edited.NetNode(300)->Plan()->mNaturalCycle += 50; // a sheet has asked for it
         builder.Timing(300, PRETIMED_CONTROLLER_TYPE, 0, {{2, 36}, {4, 24}, {6, 36}, {8, 24}});
     });
     window->TakeOverFile(File(".pon"));
@@ -198,7 +199,10 @@ TEST_F(SimWindow, WhatCannotBeSimulatedLeavesAnEmptyWindowThatStillAnswers) {
     Edit([](NetworkBuilder& builder, TCNetwork&) {
         builder.Approach(300, "NB").mInputApproachLinkDistance = MakeOverridden(5000);
     });
-    prompts.answers = {{mrYes}};
+    prompts.answers = {{mrNo}, {mrYes}}; // whether the history is made anew
+    window->TakeOverFile(File(".pon"));
+    EXPECT_EQ(LastLogLine(), "Warning\tHistory is not valid, the Pontara file has changed");
+    expectEmpty();
     window->TakeOverFile(File(".pon"));
     ASSERT_TRUE(window->ErrorList());
     EXPECT_THAT(window->ErrorList()->Lines().join(' ').toStdString(), HasSubstr("Fatal"));

@@ -38,7 +38,7 @@ bool TScheduler::MakeHistoriesReadOnly() {
 
 void TScheduler::TruncateHistories(int32_t time) {
     mHistoryManager.Truncate(time);
-    m3DHistoryManager.Truncate(time);
+    m3DHistoryManager.Truncate(std::min(time, m3DHistoryManager.LastSliceTime())); // it may have been switched off
 }
 
 void TScheduler::CloseHistories() {

@@ -144,7 +144,7 @@ void TQL7FrameWnd::ContinueScan() {
         scheduler.gSimDataAcc->ContinueScan();
     } catch (const std::exception& error) { // it would come again with every step
         scheduler.gSimDataAcc->StopScan();
-        Log("Error", UnpackException(error.what()).Message);
+        LogWarning(error);
     }
 }
 
@@ -178,6 +178,10 @@ void TQL7FrameWnd::FormClose() {
 }
 
 // ---- what the user is told ----
+
+void TQL7FrameWnd::LogWarning(const std::exception& error) {
+    Log("Warning", IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what());
+}
 
 void TQL7FrameWnd::Busy(bool busy) {
     busy ? QApplication::setOverrideCursor(Qt::WaitCursor) : QApplication::restoreOverrideCursor();

@@ -131,6 +131,7 @@ private:
     void ContinueScan();
     void Timer1Timer();
     void FormClose();
+    void LogWarning(const std::exception& error);
     void CheckForErrors();
 
     // Commands

@@ -92,7 +92,7 @@ bool TQL7FrameWnd::BuildSimulation(TQuillonErrorCheck& check) {
     try {
         scheduler.MakeNetwork();
     } catch (const std::exception& error) {
-        Log("Warning", UnpackException(error.what()).Message);
+        LogWarning(error);
         return false;
     }
     if (!scheduler.DataAvailable() && !Passes(check, mQuillonFrameNet)) return false;

@@ -89,7 +89,7 @@ void TQL7FrameWnd::CutRecording() {
     for (THistoryManager* history :
          std::initializer_list<THistoryManager*>{&scheduler.mHistoryManager, &scheduler.m3DHistoryManager}) {
         history->SwitchHistToReadOnlyMode(false);
-        history->Truncate(scheduler.NetworkTime());
+        history->Truncate(std::min(scheduler.NetworkTime(), history->LastSliceTime()));
     }
     scheduler.mCurSimulationInterval = scheduler.nSeedIntvls();
     scheduler.PaintDynamic(100);
@@ -113,7 +113,14 @@ void TQL7FrameWnd::CloseStatus() {
 // ---- runs ----
 
 void TQL7FrameWnd::RecordMultiClick() {
-    if (const auto runs = TRecordMult(this).Show()) scheduler.RecordMultiple(runs->number, runs->first);
+    const auto runs = TRecordMult(this).Show();
+    try {
+        if (runs) scheduler.RecordMultiple(runs->number, runs->first);
+    } catch (const EFileOpenError& error) { // the user wants an older run's file left alone
+        LogWarning(error);
+        scheduler.mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
+        FillRunCombo();
+    }
 }
 
 bool TQL7FrameWnd::AskToDeleteRuns(const std::vector<std::filesystem::path>& names) {
