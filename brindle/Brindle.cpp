@@ -1,0 +1,74 @@
+#include "Brindle.h"
+#include "BandedPreview.h"
+#include "CommonExceptionsUnit.h"
+#include "ReportTemplate.h"
+#include "StoredText.h"
+#include <QApplication>
+#include <QMainWindow>
+#include <QPointer>
+
+namespace fs = std::filesystem;
+
+namespace brindle {
+namespace {
+
+QWidget* MainWindow() {
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (qobject_cast<QMainWindow*>(window)) return window;
+    return nullptr;
+}
+
+class CReportViewerWnd : public BandedPreview {
+public:
+    CReportViewerWnd(ReportRun pages, const fs::path& file, QSize size)
+        : BandedPreview(MainWindow(), std::move(pages), QString::fromStdString(file.stem().string())) {
+        setWindowTitle("Report Viewer");
+        setAttribute(Qt::WA_DeleteOnClose);
+        setModal(false);
+        resize(size);
+        SetZoom(ZOOM_TO_WIDTH);
+    }
+};
+
+QPointer<CReportViewerWnd> viewer;
+
+ReportRun PageOfFailure(const std::string& why) {
+    ReportRun run;
+    run.Prepare(ReportLayout::Parse("summary\nrow bold size=16 | The report can't be shown.\ngap 8\nrow size=13 | [Why]"),
+                {.variables = {{"Why", ShownText(why)}}});
+    return run;
+}
+
+// Of the first template that can be read; else a page that says why the first could not.
+ReportRun Pages(std::initializer_list<fs::path> templates) {
+    std::string why;
+    for (const fs::path& file : templates) {
+        try {
+            return PrepareReport(file);
+        } catch (const ReportLayoutError& error) {
+            if (why.empty()) why = error.Message;
+        }
+    }
+    return PageOfFailure(why);
+}
+
+void Show(std::initializer_list<fs::path> templates, QSize size) {
+    if (viewer && viewer->isVisible()) return;
+    viewer = new CReportViewerWnd(Pages(templates), *templates.begin(), size);
+    viewer->show();
+}
+
+} // namespace
+} // namespace brindle
+
+void CreateBrindle(char* path) {
+    Guarded([&] { brindle::Show({path ? path : "", "Error_Report.rpt"}, {300, 400}); });
+}
+
+void OpenBrindle(char* path, bool) {
+    Guarded([&] { brindle::Show({path ? path : ""}, {600, 400}); });
+}
+
+void CloseBrindle() {
+    if (brindle::viewer) brindle::viewer->close();
+}

@@ -1,0 +1,60 @@
+#pragma once
+#include "ReportColumns.h"
+
+namespace ostrel {
+
+// A file of the hours or approaches behind a warrant's result.
+struct DetailFile {
+    const char* suffix; // of its name, after the stem
+    DataFile::Cells titles;
+    void (*write)(const Subject& subject, DataFile& file);
+};
+
+struct WarrantReportPlan {
+    const char *stem, *key = "";
+    std::vector<Warrant> evaluated; // the last is the one reported
+    bool hasCharts = false;
+    Columns columns;
+    std::vector<DetailFile> details{};
+};
+
+// The report of one warrant: a row for each intersection in the stem's "Intersections.txt", and its detail files.
+class WarrantReport : public Report {
+public:
+    explicit WarrantReport(WarrantReportPlan planned) : Report(planned.stem, planned.key), plan(std::move(planned)) {}
+
+protected:
+    bool OfferedBy(const WarrantRuleSet& rules) const override { return rules.Has(plan.evaluated.back()); }
+
+private:
+    DataFiles Begin(const Study&) override;
+    void Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) override;
+
+    WarrantReportPlan plan;
+};
+
+struct Warrant1Report : WarrantReport { Warrant1Report(); };
+struct Warrant2Report : WarrantReport { Warrant2Report(); };
+struct Warrant3Report : WarrantReport { Warrant3Report(); };
+struct Warrant4Report : WarrantReport {
+    Warrant4Report();
+    bool OfferedBy(const WarrantRuleSet& rules) const override { return rules.warrant4 != nullptr; }
+};
+struct Warrant4_2009Report : WarrantReport {
+    Warrant4_2009Report();
+    bool OfferedBy(const WarrantRuleSet& rules) const override { return rules.pedestrianWarrant != nullptr; }
+};
+struct Warrant5Report : WarrantReport { Warrant5Report(); };
+struct Warrant6Report : WarrantReport { Warrant6Report(); };
+struct Warrant7Report : WarrantReport { Warrant7Report(); };
+struct Warrant8Report : WarrantReport { Warrant8Report(); };
+struct Warrant9Report : WarrantReport { Warrant9Report(); };
+struct AWSCWarrantReport : WarrantReport { AWSCWarrantReport(); };
+struct BicycleWarrantReport : WarrantReport { BicycleWarrantReport(); };
+
+// A row of the intersection's number, the time and these cells for each hour; the empty row where there is none.
+void AddHourRows(DataFile& file, const Intersection& intersection, const Times& starts,
+                 const std::function<DataFile::Cells(Time)>& cellsOf, int tabsOfEmptyRow = 5);
+Times Merged(Times first, const Times& second = {}); // ascending, each once
+
+} // namespace ostrel
