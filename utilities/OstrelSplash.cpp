@@ -2,7 +2,8 @@
 #include "SuiteApplication.h"
 
 int main(int argc, char** argv) {
-    SuiteApplication application(argc, argv, {.name = "Ostrel", .title = "Ostrel 10", .settingsFile = "ostrel10.ini", .icon = "ostrel"});
+    SuiteApplication application(argc, argv,
+                                 {.name = "Ostrel", .title = "Ostrel 10", .settingsFile = "ostrel10.ini", .icon = "ostrel"});
     ostrel::TfrmSplashMain splash;
     splash.onFadedOut = [] { QApplication::exit(); };
     splash.show();

@@ -48,15 +48,21 @@ const CountListing& ListingOf(Listing listing) {
          [](const Approach& at, Time begin, int32_t movement) { return VolumeOf(at.FindVehicleVolume(begin, movement)); }},
         {"WeekendVolumes", "Volumes.txt", true, kOfVehicles, Numbered("Vol", 24), &Intersection::GetWeekendVolumeTimes,
          [](const Approach& at, Time begin, int32_t movement) { return VolumeOf(at.FindWeekendVehicleVolume(begin, movement)); }},
-        {"PedVolumes", "Volumes.txt", false, kNamed + Columns{"PedsDuringInterval"}, Numbered("Vol", 8), &Intersection::GetPedVolumeTimes,
+        {"PedVolumes", "Volumes.txt", false, kNamed + Columns{"PedsDuringInterval"}, Numbered("Vol", 8),
+         &Intersection::GetPedVolumeTimes,
          [](const Approach& at, Time begin, int32_t) { return VolumeOf(at.FindPedVolume(begin, begin + kQuarterHour)); }},
-        {"BicycleVolumes", "Volumes.txt", false, kNamed + Columns{Column("BicyclesDuringInterval", [](S) { return ""; })}, Numbered("Vol", 8),
-         &Intersection::GetBicycleVolumeTimes,
+        {"BicycleVolumes", "Volumes.txt", false, kNamed + Columns{Column("BicyclesDuringInterval", [](S) { return ""; })},
+         Numbered("Vol", 8), &Intersection::GetBicycleVolumeTimes,
          [](const Approach& at, Time begin, int32_t) { return VolumeOf(at.FindBicycleVolume(begin, begin + kQuarterHour)); }},
         {"Delays", "Amounts.txt", false, kNamed, Numbered("Delay", 8), &Intersection::GetDelayTimes, DelayAt},
-        {"Gaps", "Amounts.txt", false, kNamed + Columns{Column("AcceptableGaps", [](S s) { return s.at.studentInfo.intervalGaps.value; })},
-         {"Gap1-1", "Gap1-2", "Gap2-1", "Gap2-2", "Gap3-1", "Gap3-2", "Gap4-1", "Gap4-2", " Gap5-1", "Gap5-2", "Gap6-1", "Gap6-2", "Gap7-1", "Gap7-2", "Gap8-1", "Gap8-2"},
-         &Intersection::GetGapTimes, GapsAt}};
+        {"Gaps",
+         "Amounts.txt",
+         false,
+         kNamed + Columns{Column("AcceptableGaps", [](S s) { return s.at.studentInfo.intervalGaps.value; })},
+         {"Gap1-1", "Gap1-2", "Gap2-1", "Gap2-2", "Gap3-1", "Gap3-2", "Gap4-1", "Gap4-2", " Gap5-1", "Gap5-2", "Gap6-1", "Gap6-2",
+          "Gap7-1", "Gap7-2", "Gap8-1", "Gap8-2"},
+         &Intersection::GetGapTimes,
+         GapsAt}};
     return kListings[static_cast<int>(listing)];
 }
 
@@ -74,7 +80,8 @@ std::vector<ListedColumn> ListedColumns(const Intersection& intersection, bool b
         if (!approach || !approach->include.Get()) continue;
         if (!byMovement) columns.push_back({*approach, 0, approach->GetDirectionText()});
         for (const auto& [movement, letter] : kLetters)
-            if (byMovement && approach->Includes(movement)) columns.push_back({*approach, movement, approach->GetDirectionText() + letter});
+            if (byMovement && approach->Includes(movement))
+                columns.push_back({*approach, movement, approach->GetDirectionText() + letter});
     }
     return columns;
 }
@@ -87,7 +94,8 @@ CountReport::CountReport(Listing listed) : Report(""), listing(ListingOf(listed)
 
 DataFiles CountReport::Begin(const Study& study) {
     if (listing.byMovement) {
-        const bool wide = study.intersections.FindIf([](const Intersection& each) { return each.GetIncludedApproachCount() > 4; });
+        const bool wide =
+            study.intersections.FindIf([](const Intersection& each) { return each.GetIncludedApproachCount() > 4; });
         stem = listing.name + (wide ? "8" : "4");
     }
     return {{listing.name + "Intersections.txt", TitlesOf(listing.intersectionColumns)},

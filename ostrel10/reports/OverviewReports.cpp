@@ -12,9 +12,13 @@ std::string SpeedOrDash(int32_t speed) {
 
 Columns SummaryPrefix() {
     return {"IntersectionName",
-            "MajorStreetName", "MajorStreetDir", "MajorStreetLanes",
+            "MajorStreetName",
+            "MajorStreetDir",
+            "MajorStreetLanes",
             {"MajorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMajorSpeedLimit()); }},
-            "MinorStreetName", "MinorStreetDir", "MinorStreetLanes",
+            "MinorStreetName",
+            "MinorStreetDir",
+            "MinorStreetLanes",
             {"MinorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMinorSpeedLimit()); }}};
 }
 
@@ -31,7 +35,8 @@ Cells PedestrianConditions(const WarrantRuleSet& rules) {
         return Finding("Peds > 100 Condition Met?", older->fourHourCount > 3, HoursMet(older->fourHourCount, 4)) +
                Finding("Peds > 190 Condition Met?", older->peakHourCount > 0, HoursMet(older->peakHourCount, 1));
     const bool peakHour = rules.pedestrianWarrant->IsPeakHourMet();
-    return Finding("Condition A Met?", rules.pedestrianWarrant->GetFourHourPart()) + Finding("Condition B Met?", peakHour, HoursMet(peakHour, 1));
+    return Finding("Condition A Met?", rules.pedestrianWarrant->GetFourHourPart()) +
+           Finding("Condition B Met?", peakHour, HoursMet(peakHour, 1));
 }
 
 // The warrant's own finding, then those of its conditions.
@@ -56,8 +61,10 @@ Cells Findings(Warrant warrant, const WarrantRuleSet& rules) {
     case Warrant::Nine: return Finding("Warrant 9, Intersection Near a Grade Crossing", met);
     case Warrant::Bicycle: return Finding("BicycleWarrant", *rules.bicycleWarrant);
     case Warrant::AllWayStop:
-        return Finding("AWSC Warrant, Multiway Stop Application", met) + Finding("Condition A Met?", rules.awscWarrant->signalWarrantMet) +
-               Finding("Condition B Met?", rules.awscWarrant->crashesMet) + Finding("Condition C Met?", rules.awscWarrant->volumesMet);
+        return Finding("AWSC Warrant, Multiway Stop Application", met) +
+               Finding("Condition A Met?", rules.awscWarrant->signalWarrantMet) +
+               Finding("Condition B Met?", rules.awscWarrant->crashesMet) +
+               Finding("Condition C Met?", rules.awscWarrant->volumesMet);
     }
     return {};
 }
@@ -67,7 +74,11 @@ const Cells kFindingTitles = {"WarrantName", "WarrantMet", "WarrantNotes", "Cond
 constexpr std::span<const Warrant> kNumberedWarrants(kWarrants, 9);
 
 Columns SiteColumns() {
-    return {"IntersectionID", "IntersectionName", "LowPop", "PedSpeed", "Crashes",
+    return {"IntersectionID",
+            "IntersectionName",
+            "LowPop",
+            "PedSpeed",
+            "Crashes",
             {"AltsFailed", [](S s) { return Text(s.site.failReduceCrashes); }},
             {"NewSignalRestrict", [](S s) { return Text(s.site.newSignalRestrictTraffic); }},
             {"StudentXingInterval", [](S s) { return Text(s.at.studentInfo.studentXingInterval); }},
@@ -79,7 +90,9 @@ Columns SiteColumns() {
 } // namespace
 
 DataFiles MatrixReport::Begin(const Study&) {
-    return {{"Matrix.txt", {"IntersectionID", "IntersectionName", "Warrant1Met", "Warrant2Met", "Warrant3Met", "Warrant4Met", "Warrant5Met", "Warrant6Met", "Warrant7Met", "Warrant8Met", "Warrant9Met"}}};
+    return {{"Matrix.txt",
+             {"IntersectionID", "IntersectionName", "Warrant1Met", "Warrant2Met", "Warrant3Met", "Warrant4Met", "Warrant5Met",
+              "Warrant6Met", "Warrant7Met", "Warrant8Met", "Warrant9Met"}}};
 }
 
 void MatrixReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) {
@@ -110,7 +123,9 @@ void SummaryReport::Write(Intersection& intersection, WarrantRuleSet& rules, Dat
 
 DataFiles SiteInfoReport::Begin(const Study&) {
     return {{"SiteInfoIntersections.txt", TitlesOf(SiteColumns())},
-            {"SiteInfoApproaches.txt", {"IntersectionID", "Dir", "Include", "Name", "Major", "Platooning", "AdjCoordSig", "AdjIntDist", "Refuge", "SpeedLimit", "Speed85th"}}};
+            {"SiteInfoApproaches.txt",
+             {"IntersectionID", "Dir", "Include", "Name", "Major", "Platooning", "AdjCoordSig", "AdjIntDist", "Refuge",
+              "SpeedLimit", "Speed85th"}}};
 }
 
 void SiteInfoReport::Write(Intersection& intersection, WarrantRuleSet& rules, DataFiles& files) {
@@ -120,7 +135,8 @@ void SiteInfoReport::Write(Intersection& intersection, WarrantRuleSet& rules, Da
         if (const Approach* approach = intersection.FindApproach(bit))
             files[1].AddRow({Text(intersection.id), approach->GetDirectionText(), Text(approach->include), approach->GetName(),
                              Text(approach->major), Text(approach->acceptablePlatooning), Text(approach->adjCoordSignal),
-                             Text(approach->adjIntDist), Text(approach->medianRefuge), Text(approach->speedLimit), Text(approach->pct85Speed)});
+                             Text(approach->adjIntDist), Text(approach->medianRefuge), Text(approach->speedLimit),
+                             Text(approach->pct85Speed)});
 }
 
 } // namespace ostrel

@@ -8,38 +8,38 @@ std::string DirectionOf(const Approach* approach) {
 }
 
 const Columns& SharedColumns() {
-    static const Columns kColumns = {
-        {"IntersectionID", [](S s) { return s.at.id.value; }},
-        {"IntersectionName", [](S s) { return Text(s.at.id) + ": " + s.at.GetName(); }},
-        {"MajorStreetName", [](S s) { return s.major.name; }},
-        {"MajorStreetDir", [](S s) { return s.major.directions; }},
-        {"MajorStreetLanes", [](S s) { return s.at.GetMajorLaneCategory(); }},
-        {"MajorStreetApproachSpeed", [](S s) { return s.at.GetMajorSpeedLimit(); }},
-        {"MinorStreetName", [](S s) { return s.minor.name; }},
-        {"MinorStreetDir", [](S s) { return s.minor.directions; }},
-        {"MinorStreetLanes", [](S s) { return s.at.GetMinorLaneCategory(); }},
-        {"MinorStreetApproachSpeed", [](S s) { return s.at.GetMinorSpeedLimit(); }},
-        {"MajorAppr1Dir", [](S s) { return DirectionOf(s.major.first); }},
-        {"MajorAppr2Dir", [](S s) { return DirectionOf(s.major.second); }},
-        {"MinorAppr1Dir", [](S s) { return DirectionOf(s.minor.first); }},
-        {"MinorAppr2Dir", [](S s) { return DirectionOf(s.minor.second); }},
-        {"MajorApproach1Dir", [](S s) { return DirectionOf(s.major.first); }},
-        {"MajorApproach2Dir", [](S s) { return DirectionOf(s.major.second); }},
-        {"MinorApproach1Dir", [](S s) { return DirectionOf(s.minor.first); }},
-        {"MinorApproach2Dir", [](S s) { return DirectionOf(s.minor.second); }},
-        {"LowPopulation", [](S s) { return s.site.lowPopulation.IsSet(); }},
-        {"LowPop", [](S s) { return s.site.lowPopulation.IsSet(); }},
-        {"SpeedLimit", [](S s) { return s.at.GetMajorSpeedLimit(); }},
-        {"Speed85th", [](S s) { return Decimals(s.at.GetMaxMajorPct85Speed(), 2); }},
-        {"PedSpeed", [](S s) { return Decimals(s.site.pedSpeed.value, 1); }},
-        {"Crashes", [](S s) { return s.site.accidents.value; }},
-        {"PedsDuringInterval", [](S s) { return s.at.studentInfo.studentPeds.value; }}};
+    static const Columns kColumns = {{"IntersectionID", [](S s) { return s.at.id.value; }},
+                                     {"IntersectionName", [](S s) { return Text(s.at.id) + ": " + s.at.GetName(); }},
+                                     {"MajorStreetName", [](S s) { return s.major.name; }},
+                                     {"MajorStreetDir", [](S s) { return s.major.directions; }},
+                                     {"MajorStreetLanes", [](S s) { return s.at.GetMajorLaneCategory(); }},
+                                     {"MajorStreetApproachSpeed", [](S s) { return s.at.GetMajorSpeedLimit(); }},
+                                     {"MinorStreetName", [](S s) { return s.minor.name; }},
+                                     {"MinorStreetDir", [](S s) { return s.minor.directions; }},
+                                     {"MinorStreetLanes", [](S s) { return s.at.GetMinorLaneCategory(); }},
+                                     {"MinorStreetApproachSpeed", [](S s) { return s.at.GetMinorSpeedLimit(); }},
+                                     {"MajorAppr1Dir", [](S s) { return DirectionOf(s.major.first); }},
+                                     {"MajorAppr2Dir", [](S s) { return DirectionOf(s.major.second); }},
+                                     {"MinorAppr1Dir", [](S s) { return DirectionOf(s.minor.first); }},
+                                     {"MinorAppr2Dir", [](S s) { return DirectionOf(s.minor.second); }},
+                                     {"MajorApproach1Dir", [](S s) { return DirectionOf(s.major.first); }},
+                                     {"MajorApproach2Dir", [](S s) { return DirectionOf(s.major.second); }},
+                                     {"MinorApproach1Dir", [](S s) { return DirectionOf(s.minor.first); }},
+                                     {"MinorApproach2Dir", [](S s) { return DirectionOf(s.minor.second); }},
+                                     {"LowPopulation", [](S s) { return s.site.lowPopulation.IsSet(); }},
+                                     {"LowPop", [](S s) { return s.site.lowPopulation.IsSet(); }},
+                                     {"SpeedLimit", [](S s) { return s.at.GetMajorSpeedLimit(); }},
+                                     {"Speed85th", [](S s) { return Decimals(s.at.GetMaxMajorPct85Speed(), 2); }},
+                                     {"PedSpeed", [](S s) { return Decimals(s.site.pedSpeed.value, 1); }},
+                                     {"Crashes", [](S s) { return s.site.accidents.value; }},
+                                     {"PedsDuringInterval", [](S s) { return s.at.studentInfo.studentPeds.value; }}};
     return kColumns;
 }
 
 } // namespace
 
-StreetDescription::StreetDescription(const Intersection& intersection, Street street) : approaches(intersection.ApproachesOf(street)) {
+StreetDescription::StreetDescription(const Intersection& intersection, Street street)
+    : approaches(intersection.ApproachesOf(street)) {
     for (const Approach* approach : approaches) {
         if (!approach->GetName().empty()) name = approach->GetName();
         directions += (first ? "/" : "") + approach->GetDirectionText();

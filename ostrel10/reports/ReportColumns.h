@@ -6,27 +6,44 @@
 namespace ostrel {
 
 // A cell's text: flags as "Yes" and "No", an unset one as "No"; real properties with two decimals.
-inline std::string Text(std::string text) { return text; }
-inline std::string Text(const char* text) { return text; }
-inline std::string Text(bool flag) { return flag ? "Yes" : "No"; }
-inline std::string Text(int32_t number) { return std::to_string(number); }
-inline std::string Text(const BoolProperty& flag) { return Text(flag.IsSet()); }
-inline std::string Text(const PropertyBase& property) { return property.ToString(); }
-inline std::string Whole(double number) { return Decimals(number, 0); }
-inline std::string HoursMet(int32_t hours, int32_t required) { return Text(hours) + " Hours met (" + Text(required) + " required)"; }
+inline std::string Text(std::string text) {
+    return text;
+}
+inline std::string Text(const char* text) {
+    return text;
+}
+inline std::string Text(bool flag) {
+    return flag ? "Yes" : "No";
+}
+inline std::string Text(int32_t number) {
+    return std::to_string(number);
+}
+inline std::string Text(const BoolProperty& flag) {
+    return Text(flag.IsSet());
+}
+inline std::string Text(const PropertyBase& property) {
+    return property.ToString();
+}
+inline std::string Whole(double number) {
+    return Decimals(number, 0);
+}
+inline std::string HoursMet(int32_t hours, int32_t required) {
+    return Text(hours) + " Hours met (" + Text(required) + " required)";
+}
 
 // The included approaches of the major or the minor street.
 struct StreetDescription {
     StreetDescription(const Intersection& intersection, Street street);
 
     std::vector<const Approach*> approaches;
-    std::string name = "-", directions; // the last name that is given; "EB/WB"
+    std::string name = "-", directions;                 // the last name that is given; "EB/WB"
     const Approach *first = nullptr, *second = nullptr; // the second is the last of those after the first
 };
 
 // An intersection that has just been evaluated.
 struct Subject {
-    Subject(const Intersection& at, WarrantRuleSet& rules) : at(at), site(at.siteInfo), rules(rules), major(at, Street::Major), minor(at, Street::Minor) {}
+    Subject(const Intersection& at, WarrantRuleSet& rules)
+        : at(at), site(at.siteInfo), rules(rules), major(at, Street::Major), minor(at, Street::Minor) {}
 
     const Intersection& at;
     const SiteInfo& site;
@@ -37,7 +54,8 @@ struct Subject {
 struct Column {
     Column(const char* sharedTitle); // one of those that mean the same in every report
     template <typename Value>
-    Column(std::string title, Value value) : title(std::move(title)), text([value](const Subject& s) { return Text(value(s)); }) {}
+    Column(std::string title, Value value)
+        : title(std::move(title)), text([value](const Subject& s) { return Text(value(s)); }) {}
 
     std::string title;
     std::function<std::string(const Subject&)> text;

@@ -33,9 +33,15 @@ private:
     WarrantReportPlan plan;
 };
 
-struct Warrant1Report : WarrantReport { Warrant1Report(); };
-struct Warrant2Report : WarrantReport { Warrant2Report(); };
-struct Warrant3Report : WarrantReport { Warrant3Report(); };
+struct Warrant1Report : WarrantReport {
+    Warrant1Report();
+};
+struct Warrant2Report : WarrantReport {
+    Warrant2Report();
+};
+struct Warrant3Report : WarrantReport {
+    Warrant3Report();
+};
 struct Warrant4Report : WarrantReport {
     Warrant4Report();
     bool OfferedBy(const WarrantRuleSet& rules) const override { return rules.warrant4 != nullptr; }
@@ -44,13 +50,27 @@ struct Warrant4_2009Report : WarrantReport {
     Warrant4_2009Report();
     bool OfferedBy(const WarrantRuleSet& rules) const override { return rules.pedestrianWarrant != nullptr; }
 };
-struct Warrant5Report : WarrantReport { Warrant5Report(); };
-struct Warrant6Report : WarrantReport { Warrant6Report(); };
-struct Warrant7Report : WarrantReport { Warrant7Report(); };
-struct Warrant8Report : WarrantReport { Warrant8Report(); };
-struct Warrant9Report : WarrantReport { Warrant9Report(); };
-struct AWSCWarrantReport : WarrantReport { AWSCWarrantReport(); };
-struct BicycleWarrantReport : WarrantReport { BicycleWarrantReport(); };
+struct Warrant5Report : WarrantReport {
+    Warrant5Report();
+};
+struct Warrant6Report : WarrantReport {
+    Warrant6Report();
+};
+struct Warrant7Report : WarrantReport {
+    Warrant7Report();
+};
+struct Warrant8Report : WarrantReport {
+    Warrant8Report();
+};
+struct Warrant9Report : WarrantReport {
+    Warrant9Report();
+};
+struct AWSCWarrantReport : WarrantReport {
+    AWSCWarrantReport();
+};
+struct BicycleWarrantReport : WarrantReport {
+    BicycleWarrantReport();
+};
 
 // A row of the intersection's number, the time and these cells for each hour; the empty row where there is none.
 void AddHourRows(DataFile& file, const Intersection& intersection, const Times& starts,

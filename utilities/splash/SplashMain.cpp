@@ -12,7 +12,8 @@ constexpr const char* kCaption = "OstrelSplashMain";
 constexpr int kOpaque = 255, kStep = 5;
 } // namespace
 
-TfrmSplashMain::TfrmSplashMain() : QWidget(nullptr, Qt::FramelessWindowHint), address(kCaption, [](const ProgramMessage&) { return 0; }) {
+TfrmSplashMain::TfrmSplashMain()
+    : QWidget(nullptr, Qt::FramelessWindowHint), address(kCaption, [](const ProgramMessage&) { return 0; }) {
     setWindowTitle(kCaption);
     setFixedSize(644, 328);
     setWindowOpacity(0);
@@ -61,7 +62,8 @@ void TfrmSplashMain::paintEvent(QPaintEvent*) {
     painter.strokePath(curve, QPen(QColor(0x7f, 0xa6, 0xd6), 3));
     painter.setPen(Qt::NoPen);
     painter.setBrush(QColor(0x3c, 0xd6, 0x85));
-    for (const QPoint hour : {QPoint(470, 110), QPoint(510, 160), QPoint(548, 128), QPoint(585, 196)}) painter.drawEllipse(hour, 6, 6);
+    for (const QPoint hour : {QPoint(470, 110), QPoint(510, 160), QPoint(548, 128), QPoint(585, 196)})
+        painter.drawEllipse(hour, 6, 6);
     painter.setBrush(QColor(0xe2, 0x57, 0x4c));
     for (const QPoint hour : {QPoint(398, 216), QPoint(436, 252), QPoint(492, 276)}) painter.drawEllipse(hour, 5, 5);
 

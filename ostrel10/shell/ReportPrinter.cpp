@@ -1,0 +1,86 @@
+#include "ReportPrinter.h"
+#include "Brindle.h"
+#include "CodePageText.h"
+#include "CommonExceptionsUnit.h"
+#include "Prompts.h"
+#include "SafeFileWriter.h"
+#include "TabFrame.h"
+#include "WaitCursor.h"
+#include "WarrantTabs.h"
+#include <QBuffer>
+
+namespace ostrel {
+namespace {
+
+std::string WriteDibFile(const std::string& file, const QImage& picture) { // empty, or why not
+    QBuffer bitmap;
+    if (!picture.convertToFormat(QImage::Format_RGB888).save(&bitmap, "BMP")) return "The chart could not be drawn.";
+    return FromDisplay(ReplaceFile(file, {bitmap.data().constData(), static_cast<size_t>(bitmap.size())}));
+}
+
+} // namespace
+
+void ReportPrinter::PrintReport(std::string_view stem) {
+    Intersection* const current[] = {document.GetCurrentIntersection()};
+    const std::unique_ptr<Report> report = MakeReport(stem);
+    if (current[0] && report && Write(*report, current)) OpenReport(report->stem, false);
+}
+
+void ReportPrinter::PrintAllReports() {
+    Intersection* const current[] = {document.GetCurrentIntersection()};
+    if (!current[0] || !Write(*MakeReport("Summary"), current)) return;
+    for (const WarrantTab& tab : kWarrantTabs)
+        if (GetWarrantRuleSet().Has(tab.warrant) && !Write(*MakeReport(tab.stem), current)) return;
+    const int32_t mode = GetWarrantRuleSetMode();
+    OpenReport(mode == kCalifornia2012 ? "CumulativeReport_California"
+               : mode == kFederal2009  ? "CumulativeReport_2009"
+                                       : "CumulativeReport_2003",
+               false);
+}
+
+void ReportPrinter::PrintReport(Report& report, std::span<Intersection* const> intersections) {
+    Intersection* const current = document.GetCurrentIntersection();
+    bool written = false;
+    Guarded([&] { written = Write(report, intersections); });
+    document.SetCurrentIntersection(nullptr, current);
+    if (written) OpenReport(report.stem, true);
+}
+
+int ReportPrinter::StepsOfAnIntersection(const Report& report) {
+    return report.key == "matrix" || report.key == "summary" ? 8 : report.key == "warrant7" ? 2 : 1;
+}
+
+bool ReportPrinter::Write(Report& report, std::span<Intersection* const> intersections) {
+    std::string error;
+    try {
+        const WaitCursor wait;
+        document.FinishAnalysis();
+        const Subscription charts = report.AddListener([&](Intersection* intersection) {
+            if (error.empty()) error = SaveChartBitmaps(report.stem, *intersection);
+        });
+        if (!report.WriteData(document.GetStudy(), intersections)) error = report.error;
+    } catch (const PropertyException& unset) { error = unset.Message; }
+    if (!error.empty()) Prompts().Message({.text = "The report could not be written.\n" + error, .type = mtError});
+    return error.empty();
+}
+
+std::string ReportPrinter::SaveChartBitmaps(const std::string& stem, Intersection& intersection) {
+    if (document.GetCurrentIntersection() != &intersection) document.SetCurrentIntersection(nullptr, &intersection);
+    DocView* page = pages.PageOf(stem);
+    for (const WarrantTab& tab : kWarrantTabs)
+        if (StemOf(tab) == stem && !Includes(intersection, tab.warrant)) { // its page still shows whichever came last
+            GetWarrantRuleSet().Evaluate(tab.warrant);
+            document.UpdateAllViews(nullptr, kResultsReady);
+        }
+    int chart = 0;
+    for (const QImage& picture : page->ChartImages())
+        if (std::string error = WriteDibFile(ChartFile(stem, intersection, chart++), picture); !error.empty()) return error;
+    return "";
+}
+
+void ReportPrinter::OpenReport(const std::string& stem, bool several) {
+    CloseBrindle(); // or it would go on showing the last report
+    OpenBrindle((GetReportsFolder() + stem + ".rpt").data(), several);
+}
+
+} // namespace ostrel

@@ -1,0 +1,259 @@
+#include "StudyFiles.h"
+#include "CodePageText.h"
+#include "Folders.h"
+#include "GzFile.h"
+#include "PonBufferedFile.h"
+#include "Processes.h"
+#include "StudyCombinedFile.h"
+#include "TextFields.h"
+#include "WaitCursor.h"
+#include <QFileInfo>
+
+namespace fs = std::filesystem;
+
+namespace ostrel {
+namespace {
+
+constexpr const char* kAutosaveQuestion = "Do you wish to load autosaved file?";
+
+DocumentTexts Texts() {
+    const std::vector<FileFilter> filters = {{"Ostrel Study Files (*.swn)", {"*.swn"}}, {"All Files (*.*)", {"*"}}};
+    return {.open = {.caption = "Open", .filters = filters},
+            .save = {.caption = "Save As", .filters = filters, .defaultExtension = "swn"}};
+}
+
+bool Warn(const std::string& text, const std::string& caption = "") {
+    Prompts().Message({.text = text, .type = mtWarning, .caption = caption});
+    return false;
+}
+
+bool Ask(const std::string& question) {
+    return Prompts().Message({.text = question, .type = mtConfirmation, .buttons = mbYes | mbNo}) == mrYes;
+}
+
+bool FileExists(const fs::path& file) {
+    return QFileInfo(file).isFile();
+}
+
+void DeleteFileIfExists(const fs::path& file) {
+    std::error_code ignored;
+    fs::remove(file, ignored);
+}
+
+bool IsNewer(const fs::path& file, const fs::path& other) {
+    std::error_code ignored;
+    return FileExists(file) && (!FileExists(other) || fs::last_write_time(file, ignored) >= fs::last_write_time(other, ignored));
+}
+
+fs::path AutosaveOf(const fs::path& study) {
+    return study.string() + ".sav";
+}
+
+// Each file in it is named after the process that keeps it.
+fs::path RecoveryFolder() {
+    return SuiteDataFolder() / "Ostrel Recovery";
+}
+
+std::shared_ptr<Study> LoadOrTell(const fs::path& file) {
+    try {
+        const WaitCursor wait;
+        return LoadStudy(file);
+    } catch (const TPonError& error) {
+        Warn("Unable to load file " + FromDisplay(file.string()) + ".\n" + "(" + error.Message + ")");
+        return nullptr;
+    }
+}
+
+} // namespace
+
+StudyFiles::StudyFiles(COstrelDoc& document)
+    : document(document), files(*this, Texts(), {Settings("ostrel10.ini"), "Recent File List", "File", kRecentFiles}) {}
+
+void StudyFiles::SetPathName(const fs::path& name, const fs::path& savedAs) {
+    pathName = name;
+    files.SetPath(savedAs);
+    files.Texts().untitled = name.empty() ? "Untitled" : name.filename().string();
+    files.Texts().save.name = name.filename();
+    if (!name.empty()) files.Texts().save.folder = files.Texts().open.folder = name.parent_path();
+    document.SetTitle(name.empty() ? "Untitled" : name.string());
+}
+
+// ---- new and open ----
+
+bool StudyFiles::OnFileNew() {
+    return SaveModified() && NewDocument();
+}
+
+bool StudyFiles::NewDocument() {
+    auto study = std::make_shared<Study>();
+    study->MUTCDMode.value = GetWarrantRuleSetMode();
+    DeleteAutosave();
+    document.freshStudy = true;
+    document.Adopt(std::move(study));
+    SetPathName({}, {});
+    document.SetModifiedFlag(false);
+    return true;
+}
+
+void StudyFiles::ChooseFirstFolder() {
+    if (!std::exchange(initialFolderShown, true) && pathName.empty())
+        files.Texts().open.folder = files.Texts().save.folder = ProgramFolder();
+}
+
+bool StudyFiles::OnFileOpen() {
+    ChooseFirstFolder();
+    FilePrompt prompt = files.Texts().open;
+    const std::vector<fs::path> chosen = Prompts().OpenFiles(prompt);
+    return !chosen.empty() && Open(chosen.front());
+}
+
+bool StudyFiles::Open(const fs::path& file) {
+    std::error_code ignored;
+    return SaveModified() && OpenDocument(fs::absolute(file, ignored));
+}
+
+bool StudyFiles::OpenDocument(const fs::path& file) {
+    const std::string extension = file.extension().string();
+    if (SameText(extension, ".swn")) return OpenStudy(file);
+    if (!SameText(extension, ".csv")) return Warn("This is an unrecognized file type");
+    const fs::path study = fs::path(file).replace_extension(".swn");
+    if (FileExists(study) &&
+        Ask("A ostrel study for these intersections already appears to exist.  Would you like to use the existing study?"))
+        return OpenStudy(study);
+    return ImportNetwork(file, study);
+}
+
+bool StudyFiles::OpenStudy(const fs::path& file) {
+    AwaitAutosave();
+    const fs::path autosave = AutosaveOf(file);
+    std::shared_ptr<Study> study = IsNewer(autosave, file) && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
+    const bool recovered = study != nullptr;
+    if (!recovered && !FileExists(file)) return Warn("Unable to open file, please verify that the file exists.");
+    if (!recovered) study = LoadOrTell(file);
+    if (!study) return false;
+
+    if (AutosaveFile() != autosave) DeleteAutosave();
+    if (!recovered) DeleteFileIfExists(autosave); // otherwise it is all that holds this work until the next save
+    document.Adopt(std::move(study));
+    SetPathName(file, file);
+    files.Recent().PutOnTop(file.string());
+    document.SetModifiedFlag();
+    return true;
+}
+
+bool StudyFiles::ImportNetwork(const fs::path& file, const fs::path& studyFile) {
+    DBufferedFile archive;
+    if (archive.OpenRead(file) != 0) return Warn("Unable to open file, please verify that the file exists.");
+    auto study = std::make_shared<Study>();
+    {
+        const UndoDisabled noUndo;
+        if (StudyCombinedFile(archive, study.get()).Read() == 0)
+            return Warn("Unable to load file " + FromDisplay(file.string()) + ".\n(No intersection could be read)");
+    }
+    DeleteAutosave();
+    document.Adopt(std::move(study));
+    SetPathName(studyFile, {}); // a study of that name may exist: the first save asks
+    document.SetModifiedFlag();
+    return true;
+}
+
+// ---- save ----
+
+bool StudyFiles::SaveDocument(const fs::path& file) {
+    const WaitCursor wait;
+    saveError = SaveStudy(*document.GetStudy(), file);
+    if (!saveError.empty()) {
+        AutosaveStudy(); // it may have better luck
+        return false;
+    }
+    DeleteAutosave();
+    DeleteFileIfExists(AutosaveOf(file));
+    SetPathName(file, file);
+    document.SetModifiedFlag(false);
+    return true;
+}
+
+bool StudyFiles::Reported(bool saved, const char* caption) {
+    const std::string reason = FromDisplay(std::exchange(saveError, ""));
+    return saved || Warn(DescribeFileAttributes(pathName) + (reason.empty() ? "" : "\n" + reason), caption);
+}
+
+bool StudyFiles::OnFileSave() {
+    ChooseFirstFolder();
+    return Reported(files.Save(), "Failure to save the file");
+}
+
+bool StudyFiles::OnFileSaveAs() {
+    ChooseFirstFolder();
+    return Reported(files.SaveAs(), "File was not saved as ..");
+}
+
+bool StudyFiles::SaveModified() {
+    return Reported(files.SaveModified(), "Modified file was not saved");
+}
+
+std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {
+    const QFileInfo info(file);
+    std::error_code ignored;
+    const std::pair<bool, const char*> attributes[] = {
+        {fs::is_character_file(file, ignored) || fs::is_block_file(file, ignored), "The file is device.\n"},
+        {info.isDir(), "The handle identifies a directory.\n"},
+        {info.isHidden(), "The file is hidden.\n"},
+        {!info.isWritable(), "The file is read-only.\n"},
+        {info.isSymbolicLink(), "The file has an associated reparse point.\n"}};
+    std::string lines;
+    for (const auto& [present, line] : attributes)
+        if (present) lines += line;
+    if (lines.empty()) lines = "The file has no other attributes set.\n";
+    return "    File: \n\n" + FromDisplay(file.string()) + "\n\n    Atributes:\n\n" + (info.exists() ? lines : "");
+}
+
+// ---- autosave ----
+
+fs::path StudyFiles::AutosaveFile() const {
+    return files.Path().empty() ? RecoveryFolder() / (std::to_string(ProcessId()) + ".sav") : AutosaveOf(files.Path());
+}
+
+void StudyFiles::AutosaveStudy() {
+    if (!document.IsModified()) return;
+    AwaitAutosave();
+    std::error_code ignored;
+    if (files.Path().empty()) fs::create_directories(RecoveryFolder(), ignored);
+    autosaving = std::async(std::launch::async, [file = AutosaveFile(), text = StudyText(*document.GetStudy())] {
+        GzFile::Write(file, text); // after a failure the next time tries again
+    });
+}
+
+void StudyFiles::AwaitAutosave() {
+    if (autosaving.valid()) autosaving.wait();
+}
+
+void StudyFiles::DeleteAutosave() {
+    AwaitAutosave();
+    DeleteFileIfExists(AutosaveFile());
+}
+
+void StudyFiles::OnCloseDocument() {
+    DeleteAutosave();
+}
+
+bool StudyFiles::OfferRecovery() {
+    std::error_code ignored;
+    for (const fs::directory_entry& entry : fs::directory_iterator(RecoveryFolder(), ignored)) {
+        const fs::path& left = entry.path();
+        const int keeper = ToInteger(left.stem().string());
+        if (left.extension() != ".sav" || (keeper != ProcessId() && IsProcessRunning(keeper))) continue;
+        const std::shared_ptr<Study> study = Ask(kAutosaveQuestion) ? LoadOrTell(left) : nullptr;
+        if (!study) {
+            DeleteFileIfExists(left);
+            continue;
+        }
+        document.Adopt(study);
+        document.SetModifiedFlag();
+        fs::rename(left, AutosaveFile(), ignored);
+        return true;
+    }
+    return false;
+}
+
+} // namespace ostrel

@@ -1,0 +1,55 @@
+#pragma once
+#include "OstrelDoc.h"
+#include "SingleDocument.h"
+#include <future>
+
+namespace ostrel {
+
+// The document's files: new, open, save, and the autosave. Whatever replaces the study first offers to save it, and reads the
+// other apart, so that a failure leaves the open one alone. Each command tells its user of a failure and answers false.
+//
+// The autosave of STUDY.swn is STUDY.swn.sav. That of a study without a file lies in the user's data folder.
+class StudyFiles : private IDocument {
+public:
+    static constexpr int kRecentFiles = 4;
+    explicit StudyFiles(COstrelDoc& document);
+
+    bool OnFileNew();
+    bool OnFileOpen();
+    bool Open(const std::filesystem::path& file); // a study, or the main program's combined CSV file
+    bool OnFileSave();
+    bool OnFileSaveAs();
+    bool SaveModified(); // true when nothing would be lost that the user wants
+    void OnCloseDocument();
+
+    void AutosaveStudy(); // takes the study's text now; the disk is written to in the background
+    void AwaitAutosave();
+    bool OfferRecovery(); // of a study without a file, left by a run that broke off
+
+    const std::filesystem::path& GetPathName() const { return pathName; } // after an import: the study that it would become
+    std::vector<std::string> RecentFiles() { return files.Recent().Files(); }
+    static std::string DescribeFileAttributes(const std::filesystem::path& file);
+
+private:
+    bool NewDocument() override;
+    bool OpenDocument(const std::filesystem::path& file) override;
+    bool SaveDocument(const std::filesystem::path& file) override;
+    bool IsChanged() const override { return document.IsModified(); }
+
+    bool OpenStudy(const std::filesystem::path& file);
+    bool ImportNetwork(const std::filesystem::path& file, const std::filesystem::path& studyFile);
+    void SetPathName(const std::filesystem::path& name, const std::filesystem::path& savedAs);
+    bool Reported(bool saved, const char* caption);
+    void ChooseFirstFolder();
+    std::filesystem::path AutosaveFile() const;
+    void DeleteAutosave();
+
+    COstrelDoc& document;
+    SingleDocument files; // its path is empty until the user has named a file to save to
+    std::filesystem::path pathName;
+    std::string saveError;
+    bool initialFolderShown = false;
+    std::future<void> autosaving;
+};
+
+} // namespace ostrel

@@ -1,0 +1,62 @@
+#include "SummaryView.h"
+#include "CColorTabCtrl.h"
+#include "HTMLViewer.h"
+#include "Panes.h"
+#include "SmallControls.h"
+#include "StatusView.h"
+#include "StoredText.h"
+#include "WarrantTabs.h"
+#include <QVBoxLayout>
+
+namespace ostrel {
+
+SummaryView::SummaryView(COstrelDoc& shown, QWidget* parent)
+    : DocView(shown, parent), tabs(new CColorTabCtrl(this)), statusView(new StatusView(shown, tabs)),
+      titleLine(new CTransparentStatic(this, "Intersection Name")), descriptionLine(new CTransparentStatic(this, "Description")) {
+    const QColor background(219, 228, 242);
+    QPalette colours = palette();
+    colours.setColor(QPalette::Window, background);
+    setPalette(colours);
+    setAutoFillBackground(true);
+
+    titleLine->setFont(QFont("Arial", 12));
+    titleLine->setFixedHeight(30);
+    titleLine->setIndent(5);
+    titleLine->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    descriptionLine->setFont(QFont("Arial", 14));
+    descriptionLine->setFixedHeight(25);
+    descriptionLine->setIndent(20);
+    auto* rows = new QVBoxLayout(this);
+    rows->setContentsMargins(5, 5, 10, 3);
+    rows->setSpacing(0);
+    rows->addWidget(titleLine);
+    rows->addWidget(descriptionLine);
+    rows->addWidget(tabs, 1);
+
+    tabs->SetDrawMode(2);
+    tabs->SetBkgndColor(background);
+    tabs->SetLookFlags(true, LOOK_FLAT | LOOK_COLOR);
+    tabs->addTab(statusView, "Status");
+    for (const auto& [label, view] : MakeDataViews(document, tabs)) tabs->addTab(view, label);
+    links = statusView->viewer->customLink.Subscribe([this](const std::string& link) { OnStatusLink(link); });
+    OnUpdate(nullptr, kNewIntersection);
+}
+
+void SummaryView::OnUpdate(IDocView*, int) {
+    const Intersection* intersection = document.GetCurrentIntersection();
+    titleLine->setText(intersection ? ShownText(intersection->id.ToString() + " - " + intersection->GetName()) : "");
+    descriptionLine->setText(intersection ? "Intersection Summary" : "");
+    if (!intersection) tabs->setCurrentIndex(0);
+    tabs->setEnabled(intersection != nullptr);
+}
+
+void SummaryView::OnStatusLink(const std::string& link) {
+    for (const WarrantTab& tab : kWarrantTabs)
+        if (link == tab.link) document.Frame().ShowTabByLabel(tab.label);
+}
+
+void SummaryView::OnFilePrint() {
+    static_cast<DocView*>(tabs->currentWidget())->OnFilePrint();
+}
+
+} // namespace ostrel

@@ -1,0 +1,28 @@
+#pragma once
+#include "OstrelDoc.h"
+
+namespace ostrel {
+
+class CColorTabCtrl;
+class CTransparentStatic;
+class StatusView;
+
+// The first tab: the current intersection's status and all its data, in tabs of their own.
+class SummaryView : public DocView {
+public:
+    explicit SummaryView(COstrelDoc& document, QWidget* parent = nullptr);
+
+    void OnUpdate(IDocView* sender, int hint) override;
+    void OnFilePrint() override; // the report of the tab in front
+
+    CColorTabCtrl* const tabs;
+    StatusView* const statusView;
+
+private:
+    void OnStatusLink(const std::string& link);
+
+    CTransparentStatic *titleLine, *descriptionLine;
+    Subscription links;
+};
+
+} // namespace ostrel

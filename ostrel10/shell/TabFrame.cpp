@@ -1,0 +1,65 @@
+#include "TabFrame.h"
+#include "Panes.h"
+#include "SummaryView.h"
+#include "WarrantTabs.h"
+#include <QTabBar>
+
+namespace ostrel {
+
+TabFrame::TabFrame(COstrelDoc& document, QWidget* parent)
+    : CTabSDIFrameWnd(parent), document(document), summaryView(new SummaryView(document, this)) {
+    AddTab("Summary", "Intersection Summary", summaryView);
+    const auto addPage = [&](const char* stem) { (pages[stem] = MakeWarrantPage(stem, document, this))->hide(); };
+    for (const WarrantTab& tab : kWarrantTabs) addPage(tab.stem);
+    addPage(kNewerPedestrianStem);
+    UpdateTabs();
+}
+
+void TabFrame::UpdateTabs() {
+    const Intersection* intersection = document.GetCurrentIntersection();
+    EnableTabs(intersection != nullptr);
+    if (!intersection) return void(SelectTab(0));
+    for (const WarrantTab& tab : kWarrantTabs) {
+        if (!GetWarrantRuleSet().Has(tab.warrant))
+            RemoveTabByLabel(tab.label);
+        else if (Includes(*intersection, tab.warrant))
+            EnsureTab(tab);
+        else
+            DisableTabByLabel(tab.label);
+    }
+}
+
+// A tab that comes late still takes its place among the others: those behind it come anew.
+void TabFrame::EnsureTab(const WarrantTab& tab) {
+    if (const int index = FindTab(tab.label); index >= 0) return EnableTab(index, true);
+    const QString inFront = tabs->tabText(CurrentTab());
+    const QSignalBlocker noPageIsShownMeanwhile(tabs);
+    std::vector<std::pair<const WarrantTab*, bool>> added = {{&tab, true}};
+    for (const WarrantTab& later : std::span(&tab + 1, std::end(kWarrantTabs)))
+        if (const int index = FindTab(later.label); index >= 0) {
+            added.emplace_back(&later, tabs->isTabEnabled(index));
+            RemoveTab(index);
+        }
+    for (const auto& [each, enabled] : added) {
+        AddTab(each->label, each->tooltip, PageOf(StemOf(*each)));
+        EnableTab(TabCount() - 1, enabled);
+    }
+    ShowTabByLabel(inFront);
+}
+
+void TabFrame::DisableTabByLabel(const QString& label) {
+    const int index = FindTab(label);
+    if (index == CurrentTab()) SelectTab(0);
+    if (index >= 0) EnableTab(index, false);
+}
+
+void TabFrame::RemoveTabByLabel(const QString& label) {
+    if (FindTab(label) == CurrentTab()) SelectTab(0);
+    RemoveTab(FindTab(label));
+}
+
+void TabFrame::RemoveWarrantTabs() {
+    for (const WarrantTab& tab : kWarrantTabs) RemoveTabByLabel(tab.label);
+}
+
+} // namespace ostrel

@@ -1,0 +1,246 @@
+#include "CountedIntersection.h"
+#include "WarrantRuleSet.h"
+#include <gmock/gmock.h>
+
+using namespace ostrel;
+using namespace testing;
+
+namespace {
+
+struct Site {
+    explicit Site(int32_t mode = kFederal2009) : rules(MakeRuleSet(mode)) {}
+    // The major volume is split unevenly; the other minor approach is lighter and must not count.
+    void Traffic(int firstHour, int hours, int32_t major, int32_t minor) {
+        CountHours(east.vehicleVolumes, firstHour, hours, major - 97);
+        CountHours(west.vehicleVolumes, firstHour, hours, 97);
+        CountHours(north.vehicleVolumes, firstHour, hours, minor);
+        CountHours(south.vehicleVolumes, firstHour, hours, 20);
+    }
+    WarrantRuleSet& Evaluated() {
+        rules->EvaluateAll(at.get());
+        return *rules;
+    }
+
+    std::unique_ptr<WarrantRuleSet> rules;
+    std::shared_ptr<Intersection> at = MakeCrossroads();
+    Approach &east = *at->FindApproach(kEastbound), &west = *at->FindApproach(kWestbound),
+             &north = *at->FindApproach(kNorthbound), &south = *at->FindApproach(kSouthbound);
+};
+
+} // namespace
+
+// The federal manual's table of warrant 1, with its columns of 100, 80, 70 and 56 %.
+TEST(Warrant1, ThresholdsAreThePublishedOnesToTheVehicle) {
+    struct Column {
+        int lanes;
+        bool reduced, combination;
+        int32_t majorA, minorA, majorB, minorB;
+    };
+    for (const Column& column : {Column{1, false, false, 500, 150, 750, 75},
+                                 {1, false, true, 400, 120, 600, 60},
+                                 {1, true, false, 350, 105, 525, 53},
+                                 {1, true, true, 280, 84, 420, 42},
+                                 {2, false, false, 600, 200, 900, 100},
+                                 {2, false, true, 480, 160, 720, 80},
+                                 {2, true, false, 420, 140, 630, 70},
+                                 {2, true, true, 336, 112, 504, 56}})
+        for (const auto& [majorShort, minorShort] : {std::pair{0, 0}, {1, 0}, {0, 1}}) {
+            Site site;
+            site.west.thruLanes.Set(column.lanes);
+            site.south.thruLanes.Set(column.lanes);
+            site.west.pct85Speed.Set(column.reduced ? 40.5 : 40);
+            site.Traffic(0, 8, column.majorA - majorShort, column.minorA - minorShort);
+            site.Traffic(10, 9, column.majorB - majorShort, column.minorB - minorShort);
+            WarrantRuleSet& rules = site.Evaluated();
+            const EightHourVolumeCriterion& criterion =
+                column.combination ? static_cast<EightHourVolumeCriterion&>(*rules.warrant1Combination) : *rules.warrant1;
+            const bool reached = majorShort + minorShort == 0;
+            EXPECT_EQ(std::tuple(criterion.hoursMetA, criterion.hoursMetB, criterion.met),
+                      std::tuple(reached ? 8 : 0, reached ? 9 : 0, reached))
+                << column.majorA;
+            EXPECT_EQ(criterion.GetHoursMet(), !reached ? 0 : column.combination ? 8 : 9);
+        }
+}
+
+TEST(Warrant1, TheLeftTurnOptionIsFederalOrCalifornian) {
+    for (const auto& [mode, major, minor] : {std::tuple{kFederal2009, 600, 90}, {kCalifornia2012, 1010, 210}}) {
+        Site site(mode);
+        CountHours(site.east.vehicleVolumes, 7, 1, 560);
+        CountHours(site.east.vehicleVolumes, 7, 1, 40, kLeft);
+        CountHours(site.west.vehicleVolumes, 7, 1, 410);
+        CountHours(site.west.vehicleVolumes, 7, 1, 90, kLeft);
+        CountHours(site.north.vehicleVolumes, 7, 1, 120);
+        site.at->includeLeftVolumeWarrant2.Set(1);
+        const FourHourVolumeCriterion& criterion = *site.Evaluated().warrant2;
+        EXPECT_THAT(mode == kFederal2009 ? criterion.unmetHours : criterion.metHours,
+                    ElementsAre(HourPoint{7 * kHour, major, minor}));
+    }
+}
+
+TEST(Warrant2, OverlappingHoursCountOnceAndTheCurveFollowsTheLanes) {
+    Site site;
+    site.north.leftLanes.Set(1);
+    CountQuarters(site.east.vehicleVolumes, 7 * kHour, std::vector(13, 100));
+    CountQuarters(site.north.vehicleVolumes, 7 * kHour, {96, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97, 97});
+    FourHourVolumeCriterion& criterion = *site.Evaluated().warrant2;
+    EXPECT_NEAR(criterion.CurveValue(400), 387.669, 1e-9);
+    EXPECT_EQ(criterion.CurveValue(1400), 115);
+    EXPECT_THAT(criterion.unmetHours, ElementsAre(HourPoint{7 * kHour, 400, 387}));
+    EXPECT_THAT(criterion.metHours,
+                ElementsAre(HourPoint{26100, 400, 388}, HourPoint{29700, 400, 388}, HourPoint{33300, 400, 388}));
+    EXPECT_FALSE(criterion.met);
+}
+
+TEST(Warrant3, ConditionANeedsVolumeThenDelayThenTheWholeIntersection) {
+    for (const auto& [major, minor, minutes, steps] :
+         {std::tuple{660, 99, 9.0, 0}, {660, 120, 1.99, 1}, {659, 120, 2.0, 2}, {660, 120, 2.0, 3}}) {
+        Site site;
+        site.Traffic(17, 1, major, minor);
+        site.north.delays.Add(std::make_shared<Delay>(17 * kHour, 18 * kHour, minutes), true);
+        const PeakHourDelayCriterion& criterion = *site.Evaluated().warrant3Delay;
+        EXPECT_EQ(criterion.approachVolumeMet + criterion.delayMet + criterion.enteringVolumeMet, steps);
+        EXPECT_EQ(criterion.met, steps == 3);
+    }
+}
+
+TEST(Warrant4, Of2003NeedsFewGapsThatWereCounted) {
+    Site site(kFederal2003);
+    site.at->siteInfo.pedSpeed.Set(3.9);
+    CountHours(site.north.pedVolumes, 8, 4, 50);
+    EXPECT_FALSE(site.Evaluated().warrant4->met);
+    for (Time begin = 8 * kHour; begin < 12 * kHour; begin += kHour) {
+        site.north.gaps1.Add(std::make_shared<Gap>(begin, begin + kHour, 60), true);
+        site.north.gaps2.Add(std::make_shared<Gap>(begin, begin + kHour, 59), true);
+    }
+    EXPECT_FALSE(site.Evaluated().warrant4->met);
+    site.north.medianRefuge.Set(1);
+    EXPECT_TRUE(site.Evaluated().warrant4->met);
+    site.at->siteInfo.pedSpeed.Set(4);
+    EXPECT_EQ(site.Evaluated().warrant4->fourHourCount, 0);
+}
+
+TEST(Warrant4, Since2009FollowsTwoCurves) {
+    Site site;
+    site.Traffic(8, 4, 500, 10); // the curve: 93.75 - 501.25 + 756 = 348.5
+    CountHours(site.east.pedVolumes, 8, 4, 200);
+    CountHours(site.west.pedVolumes, 8, 3, 149);
+    CountHours(site.west.pedVolumes, 11, 1, 148);
+    PedestrianWarrant& warrant = *site.Evaluated().pedestrianWarrant;
+    EXPECT_EQ(warrant.GetHoursMet(), 3);
+    EXPECT_FALSE(warrant.met);
+    site.east.speedLimit.Set(40); // 70 % here, though not yet for warrant 1
+    EXPECT_EQ(site.Evaluated().warrant1->volumeFactor, 1);
+    EXPECT_TRUE(warrant.IsFourHourMet() && warrant.IsPeakHourMet());
+    EXPECT_EQ(warrant.GetActiveCurve().title, "Warrant 4, Pedestrian Peak Hour (70% Factor)");
+    EXPECT_THAT(warrant.GetPeakHourPart().peakHours, ElementsAre(HourPoint{8 * kHour, 500, 349}));
+}
+
+TEST(Warrants5And6, ANearCoordinatedSignalRulesThemOut) {
+    Site site;
+    site.at->siteInfo.remMeasConsidered.Set(1);
+    site.at->siteInfo.newSignalRestrictTraffic.Set(1);
+    site.at->studentInfo.studentPeds.Set(20);
+    site.at->studentInfo.studentXingInterval.Set(30);
+    site.at->studentInfo.intervalGaps.Set(29);
+    site.north.acceptablePlatooning.Set(0);
+    site.east.adjCoordSignal.Set(1);
+    for (const auto& [feet, school, coordination] :
+         {std::tuple{299, false, false}, {300, true, false}, {999, true, false}, {1000, true, true}}) {
+        site.east.adjIntDist.Set(feet);
+        EXPECT_EQ(std::pair(site.Evaluated().warrant5->met, site.rules->warrant6->met), std::pair(school, coordination)) << feet;
+    }
+    site.at->studentInfo.intervalGaps.Set(30);
+    site.north.acceptablePlatooning.Set(BoolProperty::kUnset);
+    EXPECT_FALSE(site.Evaluated().warrant5->met || site.rules->warrant6->met);
+    EXPECT_EQ(site.rules->warrant6->errorText.value, "Unknown bool value");
+}
+
+TEST(Warrant7, NeedsFiveCrashesAndVehiclesOrPedestrians) {
+    Site site;
+    site.at->siteInfo.failReduceCrashes.Set(1);
+    site.at->siteInfo.accidents.Set(5);
+    site.Traffic(6, 7, 400, 120);
+    CountHours(site.south.pedVolumes, 0, 7, 80);
+    EXPECT_FALSE(site.Evaluated().warrant7->met);
+    CountHours(site.north.pedVolumes, 20, 1, 80);
+    EXPECT_TRUE(site.Evaluated().warrant7->met && !site.rules->warrant7->volumeMet);
+    site.Traffic(14, 1, 400, 120);
+    site.at->siteInfo.accidents.Set(4);
+    EXPECT_TRUE(site.Evaluated().warrant7->volumeMet && !site.rules->warrant7->met);
+}
+
+TEST(Warrant8, ProjectsFiveYearsAndKeepsTheLanes) {
+    Site site;
+    site.Traffic(7, 8, 790, 140);
+    site.at->siteInfo.yearlyTotalGrowthFactor.Set(2);
+    site.at->siteInfo.projectedTimeInYears.Set(3);
+    site.east.leftLanes.Set(1);
+    site.north.leftLanes.Set(1);
+    site.north.tYearlyGrowthPct.Set(7.3); // 140 x 1.073^5 = 199.1, one short of two lanes' 200
+    RoadwayNetworkCriterion& criterion = *site.Evaluated().warrant8;
+    EXPECT_NEAR(criterion.projectedPeakEnteringVolume, 1008.15, 0.01);
+    EXPECT_TRUE(criterion.warrant1Projected); // by both conditions at 80 %
+    site.east.tYearlyGrowthPct.Set(-3);       // 693 x 0.97^5 + 97 = 692, below their 720
+    EXPECT_FALSE(site.Evaluated().warrant8->met);
+    site.north.tYearlyGrowthPct.Set(7.4);
+    EXPECT_TRUE(site.Evaluated().warrant8->conditionAMet);
+
+    CountHours(site.east.weekendVehicleVolumes, 10, 5, 943);
+    EXPECT_TRUE(site.Evaluated().warrant8->conditionBMet);
+    EXPECT_THAT(criterion.weekendHourVolumes, IsEmpty());
+}
+
+TEST(Warrant9, TestsTheBusiestHourWithATrain) {
+    Site site;
+    const auto status = [&] { return site.Evaluated().warrant9->statusText; };
+    EXPECT_EQ(status(), "No approach with a railroad grade crossing");
+    site.north.crossingRailMovements.Set(kThrough);
+    EXPECT_EQ(status(), "No rail traffic");
+    site.Traffic(7, 1, 150, 19);
+    site.Traffic(17, 1, 900, 19);
+    CountQuarters(site.north.trainVolumes, 7 * kHour, {7});
+    site.north.trackDistance.Set(69);
+    site.north.trucksPercentage.Set(22.5);
+    site.north.busesPercentage.Set(5); // 1.18 x 3.28 x 1.255 = 4.857; x 19 = 92.3 against 97.5
+    EXPECT_EQ(status(), "The warrant is not met at 7:00 with minor-street volume adjustment factor 4.857");
+    EXPECT_THAT(site.rules->warrant9->unmetHours, ElementsAre(HourPoint{7 * kHour, 150, 92}));
+    site.north.unknownTrainArrivalTimes.Set(1);
+    EXPECT_THAT(status(), StartsWith("The warrant is met at 17:00"));
+    site.north.trackDistance.Set(141);
+    EXPECT_THAT(status(), HasSubstr("more than 140 feet"));
+}
+
+TEST(AllWayStop, SpeedLowersBothThresholdsAndFourCrashesNeed80Percent) {
+    Site site;
+    site.Traffic(7, 8, 240, 125);
+    CountHours(site.south.pedVolumes, 7, 8, 10);
+    CountHours(site.north.bicycleVolumes, 7, 8, 5); // 125 + 20 + 10 + 5 = 160
+    site.at->siteInfo.accidents.Set(4);
+    MultiwayStopCriterion& stop = *site.Evaluated().awscWarrant;
+    EXPECT_FALSE(stop.met); // no delay was measured
+    site.north.delays.Add(std::make_shared<Delay>(7 * kHour, 8 * kHour, 0.6), true);
+    site.Evaluated();
+    EXPECT_TRUE(stop.met && stop.combinationMet && !stop.volumesMet && !stop.signalWarrantMet);
+    site.east.pct85Speed.Set(41);
+    site.Evaluated();
+    EXPECT_TRUE(stop.volumesMet && !stop.combinationMet);
+    EXPECT_THAT(stop.qualifyingHours, SizeIs(8));
+}
+
+TEST(BicycleWarrant, IsCaliforniasAlone) {
+    for (const auto& [major, met] : {std::pair{879, false}, {880, true}}) {
+        Site site(kCalifornia2012);
+        site.Traffic(8, 1, major, 100);
+        CountHours(site.south.bicycleVolumes, 8, 1, 50);
+        site.at->siteInfo.bicycleCollusion.Set(2);
+        EXPECT_EQ(site.Evaluated().IsMet(Warrant::Bicycle), met);
+    }
+    for (const auto& [mode, warrants] : {std::pair{0, 8}, {1, 8}, {2, 11}, {3, 10}}) {
+        Site site(mode);
+        int evaluated = 0;
+        const Subscription steps = site.rules->changed.Subscribe([&] { ++evaluated; });
+        site.at->includeWarrant4.Set(0);
+        site.rules->EvaluateIncluded(site.at.get());
+        EXPECT_EQ(evaluated, warrants - 1);
+    }
+}

@@ -1,0 +1,202 @@
+#include "CountedIntersection.h"
+#include "GzFile.h"
+#include "PonBufferedFile.h"
+#include "ScriptedPrompts.h"
+#include "StudyCombinedFile.h"
+#include "StudyXml.h"
+#include "TemporaryFolder.h"
+#include "TextFields.h"
+#include "UndoManager.h"
+#include <gmock/gmock.h>
+
+using namespace ostrel;
+using namespace testing;
+
+TEST(Fields, AreSplitAsTheOptionsSay) {
+    EXPECT_THAT(SplitFields(",a,,b,", ","), ElementsAre("a", "b"));
+    EXPECT_THAT(SplitFields(" a\\,b ,, c,", ",", kCsvFields), ElementsAre("a,b", "", "c", ""));
+    EXPECT_THAT(SplitFields("\"x,y\",z,more", ",", {.maximum = 2, .quotes = true}), ElementsAre("x,y", "z"));
+    EXPECT_EQ(ToInteger(" +12.9e3"), 12);
+    EXPECT_EQ(ToInteger("99999999999"), INT32_MAX);
+    EXPECT_EQ(ToReal("nan"), 0);
+}
+
+TEST(Properties, TimesAreShownAndRead) {
+    const auto age = [](int64_t seconds) { return DateTimeProperty(std::time(nullptr) - seconds).ToRelativeString(); };
+    EXPECT_EQ(age(90 * 60), "1 hour ago");
+    EXPECT_EQ(age(10 * kDay + 23 * kHour), "1 week ago");
+    EXPECT_EQ(age(11 * kDay), "2 weeks ago");
+    EXPECT_EQ(age(-500), "just now");
+    DateTimeProperty time;
+    time.FromDisplayString("07/04/2010 1:30:00 PM");
+    EXPECT_EQ(time.ToDisplayString(2), "07/04/2010 13:30:00");
+    EXPECT_THROW(time.FromDisplayString("1:30:00"), std::invalid_argument);
+}
+
+TEST(Hours, EachStraddlingRecordIsTruncatedAndMidnightWraps) {
+    Approach approach;
+    CountQuarters(approach.vehicleVolumes, 7 * kHour, {100, 100, 100, 100, 100});
+    EXPECT_EQ(approach.GetVolumeInHour(7 * kHour + 300), 66 + 300 + 33);
+    CountQuarters(approach.vehicleVolumes, kDay - 2700, {1, 2, 4}, kRight);
+    CountQuarters(approach.vehicleVolumes, 0, {8, 0, 32}, kLeft);
+    EXPECT_EQ(approach.GetVolumeInHour(kDay - 1800), 2 + 4 + 8);
+    EXPECT_EQ(approach.GetVolumeInHour(kDay - kHour), 7);
+    approach.includedMovements.Set(kLeft | kThrough);
+    EXPECT_EQ(approach.GetVolumeInHour(kDay - 1800), 8);
+    EXPECT_THAT(approach.GetVehicleVolumeTimes(), AllOf(Contains(0), Not(Contains(900)), Contains(1800)));
+
+    approach.gaps1.Add(std::make_shared<Gap>(kDay - 900, kDay, 3), false);
+    approach.gaps1.Add(std::make_shared<Gap>(0, 900, 4), false);
+    EXPECT_EQ(approach.GetGapCountInHour(kDay - 1800, false), 7);
+    EXPECT_EQ(approach.GetGapCountInHour(kHour, false), -1);
+}
+
+TEST(Undo, ANestedGroupIsOneStepWithOneEventAndDerivedValuesFollow) {
+    Study study;
+    Intersection& site = study.intersections.Add(MakeCrossroads(), false);
+    Approach &east = *site.FindApproach(kEastbound), &west = *site.FindApproach(kWestbound);
+    {
+        const UndoGroup outer;
+        east.leftLanes.Set(2);
+        {
+            const UndoGroup inner;
+            west.rightLanes.Set(3);
+        }
+        CountHours(west.vehicleVolumes, 7, 2, 100);
+        site.approaches.Remove(*site.FindApproach(kSouthbound), true);
+    }
+    EXPECT_EQ(west.totalLanes.value, 4);
+    int events = 0;
+    const Subscription listening = study.Subscribe([&] { ++events; });
+    GetUndoManager().Undo();
+    EXPECT_EQ(events, 1);
+    EXPECT_EQ(east.totalLanes.value + west.totalLanes.value, 2);
+    EXPECT_EQ(west.vehicleVolumes.GetCount(), 0);
+    EXPECT_EQ(site.approaches.GetAt(7)->direction.value, kSouthbound);
+    GetUndoManager().Undo(); // the intersection was put together outside the study
+    EXPECT_EQ(study.intersections.GetCount(), 0);
+    EXPECT_FALSE(GetUndoManager().CanUndo());
+}
+
+TEST(StudyFile, EveryTextAndCountComesBackWhole) {
+    const TemporaryFolder folder;
+    Study study;
+    Intersection& site = study.intersections.Add(MakeCrossroads(12, " Caf\xe9 <b> & \x93Rue\x94 "), false);
+    site.notes.value = "\tfirst\r\n\n  second ]]> &amp; " + std::string(3000, ' ') + "\x01";
+    for (int code = 1; code < 256; ++code) study.reportFooter.value += static_cast<char>(code);
+    site.siteInfo.pedSpeed.Set(3.456);
+    CountQuarters(site.FindApproach(kNorthbound)->pedVolumes, kDay - 900, {17});
+    ASSERT_EQ(SaveStudy(study, folder / "a.swn"), "");
+
+    EXPECT_THAT(GzFile::Read(folder / "a.swn"),
+                StartsWith("<object class=\"Study\" unique=\"studyID\">\r\n\t<property name=\"name\"></property>\r\n"));
+    const auto read = LoadStudy(folder / "a.swn");
+    const Intersection& again = *read->intersections.GetAt(0);
+    EXPECT_EQ(again.GetName(), site.GetName());
+    EXPECT_EQ(again.notes.value, site.notes.value);
+    EXPECT_EQ(read->reportFooter.value, study.reportFooter.value);
+    EXPECT_EQ(again.siteInfo.pedSpeed.value, 3.46);
+    EXPECT_EQ(again.FindApproach(kNorthbound)->FindPedVolume(kDay - 900, kDay)->volume.value, 17);
+    EXPECT_EQ(again.FindApproach(kEastbound)->totalLanes.value, 1);
+
+    const std::string packed = FileContent(folder / "a.swn");
+    PutFile(folder / "cut.swn", packed.substr(0, packed.size() - 6));
+    EXPECT_THROW(LoadStudy(folder / "cut.swn"), EInOutError);
+    PutFile(folder / "plain.swn",
+            "<object class=\"Study\" unique=\"studyID\"><property name=\"reportHeader\">\xe9</property></object>");
+    EXPECT_EQ(LoadStudy(folder / "plain.swn")->reportHeader.value, "\xe9");
+}
+
+TEST(StudyFile, DamageIsNamed) {
+    const TemporaryFolder folder;
+    const auto inStudy = [](const std::string& members) {
+        return "<object class=\"Study\" unique=\"studyID\">" + members + "</object>";
+    };
+    const std::pair<std::string, const char*> cases[] = {
+        {"", "Parse Error"},
+        {"<!DOCTYPE object [<!ENTITY e SYSTEM \"file:///etc/hostname\">]>" + inStudy("<property name=\"name\">&e;</property>"),
+         "Parse Error"},
+        {"<object class=\"Foo\" unique=\"x\"/>", "Foo not in factory create list"},
+        {"<object class=\"Gap\" unique=\"x\"/>", "holds no study"},
+        {"<object class=\"Study\"/>", "Missing attribute: \"unique\""},
+        {"<object class=\"Study\" unique=\"\"/>", "No value for attribute: \"unique\""},
+        {inStudy("<row/>"), "Bad child"},
+        {inStudy("words"), "Non-element node"},
+        {inStudy("<collection name=\"date\"/>"), "no member \"date\""},
+        {inStudy("<collection name=\"intersections\"><object class=\"Gap\" unique=\"gapID\"/></collection>"),
+         "Gap does not belong"}};
+    for (const auto& [text, message] : cases) {
+        PutFile(folder / "a.swn", text);
+        EXPECT_THAT([&] { LoadStudy(folder / "a.swn"); }, ThrowsMessage<XMLPersistLoadError>(HasSubstr(message))) << text;
+    }
+}
+
+namespace {
+
+int Import(Study& study, const std::string& network) {
+    const TemporaryFolder folder;
+    PutFile(folder / "a.csv", "[Network]\nNetwork Settings\nRECORDNAME,DATA\n" + network + R"(
+
+[Nodes]
+Node Data
+INTID,TYPE,X,Y,Z
+7,0,10,20,3
+12,3,0,0,0
+90,2,0,0,0
+91,2,0,0,0
+[Links]
+Link Data
+RECORDNAME,INTID,NB,SB,EB
+Up ID,12,90,91,
+Name,12,Oak Road,Oak Road,Elm\, East
+Distance,12,*300,50,
+Speed,12,50,,
+Up ID,90,7,,
+Distance,90,420,,
+Up ID,91,,91,
+Distance,91,,10,
+
+[Lanes]
+Lane Group Data
+RECORDNAME,INTID,NBU,NBL,NBT,EBR,PED
+Lanes,12,5,1,2,1,
+Volume,12,,101,400,,)");
+    DBufferedFile archive;
+    archive.OpenRead(folder / "a.csv");
+    return StudyCombinedFile(archive, &study).Read();
+}
+
+} // namespace
+
+TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
+    ScriptedPrompts prompts{{mrOk}};
+    Study study;
+    ASSERT_EQ(Import(study, "ScenarioTime,07:30"), 2);
+    const Intersection& site = *study.FindIntersection(12);
+    const Approach& north = *site.FindApproach(kNorthbound);
+    EXPECT_EQ(site.GetName(), "Oak Road & Elm, East");
+    EXPECT_EQ(north.adjIntDist.value, 720);
+    EXPECT_EQ(site.FindApproach(kSouthbound)->adjIntDist.value, 0); // a bend that leads to itself
+    EXPECT_EQ(north.totalLanes.value, 3);
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour + 1800), 500);
+    {
+        const UndoGroup import;
+        EXPECT_EQ(Import(study, "Metric,1\nScenarioTime,11:30 pm"), 0);
+    }
+    EXPECT_THAT(prompts.asked, ElementsAre("Intersection ID 7 exists, skipping...\nIntersection ID 12 exists, skipping..."));
+    EXPECT_EQ(north.GetVolumeInHour(23 * kHour + 1800), 500);
+    EXPECT_EQ(north.speedLimit.value, 31);
+    EXPECT_EQ(north.adjIntDist.value, 2362);
+    GetUndoManager().Undo();
+    EXPECT_EQ(north.vehicleVolumes.GetCount(), 8);
+    EXPECT_EQ(north.speedLimit.value, 50);
+
+    const TemporaryFolder folder;
+    DBufferedFile archive;
+    archive.OpenWrite(folder / "out.csv");
+    EXPECT_EQ(StudyCombinedFile(archive, &study).Write(7 * kHour + 1800, 8 * kHour), 2);
+    archive.Close();
+    EXPECT_THAT(FileContent(folder / "out.csv"),
+                AllOf(HasSubstr("\r\n7,0,10,20,3\r\n"), HasSubstr("\r\nName,12,Oak Road,Oak Road,Elm. East,,,,,\r\n"),
+                      HasSubstr("\r\nDistance,12,720.00,0.00,"), HasSubstr("\r\nVolume,12,100,400,0,0,")));
+}

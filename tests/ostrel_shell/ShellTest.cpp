@@ -1,0 +1,251 @@
+#include "BandedPreview.h"
+#include "Brindle.h"
+#include "CountedIntersection.h"
+#include "Folders.h"
+#include "HTMLViewer.h"
+#include "MainFrame.h"
+#include "MultipleReportDlg.h"
+#include "ScriptedPrompts.h"
+#include "SplashMain.h"
+#include "StatusView.h"
+#include "SummaryView.h"
+#include "TabFrame.h"
+#include "TemporaryFolder.h"
+#include "TestFolders.h"
+#include <gmock/gmock.h>
+#include <QtWidgets>
+
+using namespace ostrel;
+using namespace testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* kNetwork =
+    "[Network]\nN\nRECORDNAME,DATA\nScenarioTime,5:15 "
+    "pm\n\n[Nodes]\nN\nINTID,TYPE\n3,0\n\n[Links]\nL\n\n[Lanes]\nL\nRECORDNAME,INTID,NBT\nVolume,3,400\n";
+
+class Shell : public Test {
+protected:
+    Shell() {
+        fs::copy(SourceFolder() / "resources/ostrel10/Reports", ProgramFolder() / "Reports",
+                 fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+        auto made = std::make_shared<Study>();
+        made->MUTCDMode.value = kFederal2009;
+        for (const auto& [id, name, minor] : {std::tuple{2, "Busy Corner", 333}, {5, "Quiet Corner", 11}}) {
+            const Intersection& site = made->intersections.Add(MakeCrossroads(id, name), false);
+            CountHours(site.FindApproach(kEastbound)->vehicleVolumes, 7, 8, 900);
+            CountHours(site.FindApproach(kEastbound)->pedVolumes, 7, 8, minor);
+            CountHours(site.FindApproach(kNorthbound)->vehicleVolumes, 7, 8, minor);
+        }
+        SaveStudy(*made, study);
+        frame.Files().Open(study);
+        document.SetModifiedFlag(false);
+    }
+    ~Shell() override { CloseBrindle(); }
+
+    void Do(const char* command) { frame.Command(command)->trigger(); }
+    void Answer(std::initializer_list<ScriptedPrompts::Answer> answers) {
+        prompts.answers = answers;
+        prompts.asked.clear();
+    }
+    Intersection& Current() { return *document.GetCurrentIntersection(); }
+    QStringList TabLabels() {
+        const auto* strip = frame.Tabs().findChild<QTabBar*>("", Qt::FindDirectChildrenOnly);
+        QStringList labels;
+        for (int tab = 0; tab < strip->count(); ++tab)
+            labels << (strip->isTabEnabled(tab) ? "" : "-") + strip->tabText(tab).remove("Warrant").trimmed();
+        return labels;
+    }
+    std::string ShownReport() {
+        std::string text;
+        for (QDialog* window : frame.findChildren<QDialog*>())
+            if (const auto* viewer = dynamic_cast<BandedPreview*>(window); viewer && viewer->isVisible())
+                for (int page = 1; page <= viewer->Run().PageCount(); ++page) text += viewer->Run().PageText(page).toStdString();
+        return text;
+    }
+
+    TemporaryFolder folder;
+    fs::path study = folder / "a.swn", autosave = folder / "a.swn.sav";
+    ScriptedPrompts prompts{};
+    CMainFrame frame;
+    COstrelDoc& document = frame.Document();
+};
+
+} // namespace
+
+TEST_F(Shell, AnEditIsAnalysedInIdleTimeAndTheTabsFollowFlagsAndStandard) {
+    EXPECT_EQ(TabLabels().join(' '), "Summary 1 2 3 4 5 6 7 8 9 AWSC");
+    EXPECT_TRUE(GetWarrantRuleSet().warrant1->met);
+    Current().FindApproach(kNorthbound)->include.Set(0);
+    EXPECT_TRUE(GetWarrantRuleSet().warrant1->met); // the edit did not wait
+    while (document.needsAnalysis || document.analysisRunning) QCoreApplication::processEvents();
+    EXPECT_FALSE(GetWarrantRuleSet().warrant1->met);
+
+    HTMLViewer& status = *frame.Tabs().GetSummaryView()->statusView->viewer;
+    status.customLink.Fire("warrant5");
+    EXPECT_EQ(frame.Tabs().CurrentTab(), 5);
+    status.FindControl<QCheckBox>("warrant5Check")->click();
+    EXPECT_EQ(frame.Tabs().CurrentTab(), 0);
+    EXPECT_EQ(TabLabels().join(' '), "Summary 1 2 3 4 -5 6 7 8 9 AWSC");
+
+    auto* standards = frame.findChild<QToolBar*>()->findChild<QComboBox*>();
+    standards->setCurrentText("California 2012");
+    Q_EMIT standards->activated(1);
+    EXPECT_EQ(TabLabels().join(' '), "Summary 1 2 3 4 6 7 8 9 Bicycle AWSC");
+    Do("OnEditUndo");
+    Do("OnEditUndo");
+    EXPECT_EQ(standards->currentText(), "Federal 2009");
+    EXPECT_EQ(TabLabels().join(' '), "Summary 1 2 3 4 5 6 7 8 9 AWSC");
+    EXPECT_EQ(frame.Tabs().ViewInFront(), frame.Tabs().GetSummaryView());
+}
+
+TEST_F(Shell, UndoingAnAdditionLeavesNoRemovedIntersectionCurrent) {
+    EXPECT_EQ(document.NextFreeIntersectionId(), 1);
+    document.SetCurrentIntersection(nullptr, &document.GetStudy()->intersections.Add(MakeCrossroads(1), true));
+    Do("OnEditUndo");
+    EXPECT_EQ(Current().id.value, 2);
+}
+
+TEST_F(Shell, NotesBeingTypedOutlastAnAnalysisAndAreSaved) {
+    HTMLViewer& status = *frame.Tabs().GetSummaryView()->statusView->viewer;
+    const auto box = [&] { return status.FindControl<QPlainTextEdit>("notes"); };
+    const QString notes = "</textarea><img src=x>\né" + QString(200, 'x');
+    box()->setFocus();
+    box()->insertPlainText(notes);
+    Current().includeWarrant2.Set(0);
+    document.FinishAnalysis();
+    box()->insertPlainText("!");
+    EXPECT_EQ(box()->toPlainText(), notes + "!");
+    Do("OnFileSave");
+    EXPECT_THAT(LoadStudy(study)->intersections.GetAt(0)->notes.value, AllOf(HasSubstr("x>\n\xe9x"), EndsWith("x!")));
+}
+
+TEST_F(Shell, AHandOverAsksFirstFailsHarmlesslyAndNeverOverwritesUnasked) {
+    const fs::path network = folder / "a.csv";
+    Current().notes.Set("mine");
+    PutFile(network, "nonsense");
+    Answer({{mrNo}, {mrNo}, {mrOk}, {mrOk}, {mrOk}});
+    EXPECT_EQ(frame.OnOpenCombinedFile(network), 0);
+    EXPECT_EQ(prompts.asked.front(), "Save changes to a.swn?");
+    EXPECT_EQ(Current().notes.value, "mine");
+
+    PutFile(network, kNetwork);
+    Answer({{mrYes}, {mrNo}});
+    EXPECT_EQ(SendMessageTo(*FindWindowByTitlePrefix("Ostrel 10"), kImportNetworkMessage, network.string()), 1);
+    EXPECT_EQ(Current().FindApproach(kNorthbound)->GetVolumeInHour(17 * kHour + 900), 400);
+    EXPECT_FALSE(GetUndoManager().CanUndo());
+    EXPECT_EQ(frame.windowTitle().toStdString(), "Ostrel 10 - " + study.string());
+    Answer({{.files = {folder / "b.swn"}}});
+    Do("OnFileSave");
+    Current().notes.Set("later");
+    Do("OnFileSave");
+    EXPECT_EQ(LoadStudy(study)->intersections.GetAt(0)->notes.value, "mine");
+    EXPECT_EQ(LoadStudy(folder / "b.swn")->intersections.GetAt(0)->notes.value, "later");
+    EXPECT_THAT(frame.Files().RecentFiles(), AllOf(Contains(study.string()), Not(Contains(network.string()))));
+}
+
+TEST_F(Shell, AFailedSaveOrOpenKeepsTheWork) {
+    Current().notes.Set("unsaved");
+    Answer({{.files = {folder / "missing/b.swn"}}, {mrOk}});
+    EXPECT_FALSE(frame.Files().OnFileSaveAs());
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_EQ(frame.Files().GetPathName(), study);
+
+    PutFile(folder / "bad.swn", "<object");
+    Answer({{mrNo}, {mrOk}});
+    EXPECT_FALSE(frame.Files().Open(folder / "bad.swn"));
+    EXPECT_THAT(prompts.asked.back(), StartsWith("Unable to load file "));
+    EXPECT_EQ(Current().notes.value, "unsaved");
+    Answer({{mrCancel}, {mrOk}});
+    EXPECT_FALSE(frame.close());
+}
+
+TEST_F(Shell, OnlyANewerSoundAutosaveComesBack) {
+    const auto reopened = [&](std::initializer_list<ScriptedPrompts::Answer> answers) {
+        document.SetModifiedFlag(false);
+        Answer(answers);
+        EXPECT_TRUE(frame.Files().Open(study));
+        EXPECT_THAT(prompts.answers, IsEmpty());
+        return Current().notes.value;
+    };
+    Current().notes.Set("unsaved");
+    frame.OnTimer();
+    EXPECT_EQ(reopened({{mrYes}}), "unsaved");
+    fs::last_write_time(autosave, fs::last_write_time(study) - std::chrono::hours(1));
+    EXPECT_EQ(reopened({}), "");
+    EXPECT_FALSE(fs::exists(autosave));
+    PutFile(autosave, "damaged");
+    EXPECT_EQ(reopened({{mrYes}, {mrOk}}), "");
+
+    Answer({{mrNo}});
+    Do("OnFileNew");
+    document.GetStudy()->intersections.Add(MakeCrossroads(77), true);
+    frame.OnTimer();
+    frame.Files().AwaitAutosave();
+    document.Adopt(std::make_shared<Study>()); // as after a crash
+    Answer({{mrYes}});
+    ASSERT_TRUE(frame.Files().OfferRecovery());
+    EXPECT_EQ(Current().id.value, 77);
+    frame.Files().OnCloseDocument();
+    EXPECT_FALSE(frame.Files().OfferRecovery());
+}
+
+TEST_F(Shell, EveryReportShowsTheChosenIntersectionsAndNoOthers) {
+    document.GetStudy()->MUTCDMode.Set(kCalifornia2012);
+    document.GetStudy()->reportHeader.Set("Town of Caf\xe9");
+    for (int entry = 0; entry < 20; ++entry) {
+        const bool both = entry % 2;
+        QTimer::singleShot(0, [&] {
+            auto* dialog = frame.findChild<QListWidget*>()->window();
+            auto* list = dialog->findChild<QListWidget*>();
+            both ? list->selectAll() : list->setCurrentRow(1);
+            dialog->findChild<QComboBox*>()->setCurrentIndex(entry);
+            static_cast<MultipleReportDlg*>(dialog)->accept();
+        });
+        Do("OnMultipleReports");
+        const std::string text = ShownReport();
+        EXPECT_THAT(text, AllOf(HasSubstr("Town of Café\tCalifornia 2012"), HasSubstr("Quiet Corner"), HasSubstr("Page 1 of")))
+            << entry;
+        EXPECT_EQ(text.find("Busy Corner") != text.npos, both) << entry;
+        EXPECT_THAT(text.substr(text.find("Quiet Corner")), Not(HasSubstr("333"))) << entry;
+        EXPECT_EQ(Current().id.value, 2);
+        EXPECT_TRUE(GetWarrantRuleSet().warrant1->met);
+    }
+}
+
+TEST_F(Shell, AllReportsOfEachStandardAreOneDocument) {
+    for (const auto& [mode, last] : {std::pair{kFederal2003, "Warrant 8 MET"},
+                                     {kFederal2009, "All-way stop warrant MET"},
+                                     {kCalifornia2012, "Bicycle warrant NOT MET"}}) {
+        document.GetStudy()->MUTCDMode.Set(mode);
+        Do("OnPrintAllReports");
+        EXPECT_THAT(ShownReport(), AllOf(HasSubstr("Warrants Summary"), HasSubstr("Warrant 1 MET"),
+                                         HasSubstr("Warrant 4: Pedestrian"), HasSubstr(last)));
+    }
+    Current().FindApproach(16)->include.Set(1);
+    frame.PrintReport("RawVolumes4");
+    EXPECT_THAT(ShownReport(), HasSubstr("WBR\tNEBL\tNEBT"));
+    fs::remove(GetReportsFolder() + "Page.inc");
+    frame.PrintReport("Summary");
+    EXPECT_THAT(ShownReport(), HasSubstr("The report can't be shown."));
+}
+
+TEST_F(Shell, TheSampleStudyOpens) {
+    ASSERT_TRUE(frame.Files().Open(SourceFolder() / "resources/ostrel10/Harbor District.swn"));
+    EXPECT_TRUE(GetWarrantRuleSet().IsMet(Warrant::Seven));
+    document.SetCurrentIntersection(nullptr, document.GetStudy()->FindIntersection(5));
+    EXPECT_TRUE(GetWarrantRuleSet().IsMet(Warrant::Nine));
+}
+
+TEST(Splash, RefusesToCloseUntilItHasFadedOut) {
+    TfrmSplashMain splash;
+    bool ended = false;
+    splash.onFadedOut = [&] { ended = true; };
+    splash.show();
+    while (splash.Alpha() < 20) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_FALSE(splash.close());
+    ASSERT_TRUE(CloseWindow(*FindWindowByTitle("OstrelSplashMain")));
+    while (!ended) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_EQ(splash.Alpha(), 0);
+}
