@@ -5,6 +5,7 @@ namespace ostrel {
 
 CTransparentStatic::CTransparentStatic(QWidget* parent, const QString& text) : QLabel(text, parent) {
     setTextFormat(Qt::PlainText);
+    setForegroundRole(QPalette::WindowText); // on a page it would take that of a text box
 }
 
 void CTransparentStatic::SetTextColor(const QColor& colour) {

@@ -1,0 +1,275 @@
+#include "CGridCtrl.h"
+#include "CommonExceptionsUnit.h"
+#include "StoredText.h"
+#include "TextFields.h"
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPainter>
+#include <QStyleOption>
+
+namespace ostrel {
+
+constexpr QSize kPictureSize(38, 18);
+
+CGridCtrl::CGridCtrl(QWidget* parent) : TStringGrid2(parent), editor(new QLineEdit(viewport())) {
+    SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect, goThumbTracking});
+    SetDefaultRowHeight(18);
+    SetLineColors(QColor(220, 224, 228), QColor(200, 205, 210));
+    editor->setFrame(false);
+    editor->setAlignment(Qt::AlignCenter);
+    editor->hide();
+    editor->installEventFilter(this);
+}
+
+void CGridCtrl::SetEditable(bool on) {
+    EndEdit();
+    editable = on;
+}
+
+// ---- changes ----
+
+bool CGridCtrl::Store(int row, int col, const std::string& text) {
+    const std::string before = GetCells(col, row);
+    if (text == before) return true;
+    SetCells(col, row, text);
+    if (OnEndEdit && OnEndEdit(row, col) >= 0) return true;
+    SetCells(col, row, before);
+    return false;
+}
+
+void CGridCtrl::Clear(int row, int col) {
+    if (KindOf(row, col) != CellKind::Text || GetCells(col, row).empty()) return;
+    if (!OnDelete)
+        Store(row, col, "");
+    else if (OnDelete(row, col) >= 0)
+        SetCells(col, row, "");
+}
+
+bool CGridCtrl::Enter(int row, int col, const std::string& text) {
+    bool stored = text == GetCells(col, row);
+    if (editable && !stored && InOneStep) InOneStep([&] { stored = Store(row, col, text); });
+    return stored;
+}
+
+std::vector<int> CGridCtrl::ShownRows(int first, int last) const {
+    std::vector<int> rows;
+    for (int row = first; row <= last; ++row)
+        if (GetRowHeights(row) > 0 && KindOf(row, FixedCols()) != CellKind::Title) rows.push_back(row);
+    return rows;
+}
+
+std::vector<int> CGridCtrl::ShownCols(int row, int first, int last) const {
+    std::vector<int> cols;
+    for (int col = MergedCells(first, row).Left; col <= last; ++col)
+        if (GetColWidths(col) > 0 && MergedCells(col, row).Left == col) cols.push_back(col);
+    return cols;
+}
+
+void CGridCtrl::DeleteSelection() {
+    const TGridRect block = GetSelection();
+    std::vector<TGridCoord> filled;
+    for (const int row : ShownRows(block.Top, block.Bottom))
+        for (const int col : ShownCols(row, block.Left, block.Right))
+            if (KindOf(row, col) == CellKind::Text && !GetCells(col, row).empty()) filled.push_back({col, row});
+    if (!editable || filled.empty() || !InOneStep) return;
+    InOneStep([&] {
+        for (const auto [col, row] : filled) Clear(row, col);
+    });
+}
+
+// ---- the clipboard ----
+
+bool CGridCtrl::CanPaste() const {
+    return editable && !QApplication::clipboard()->text().isEmpty();
+}
+
+void CGridCtrl::OnEditCopy() {
+    EndEdit();
+    const TGridRect block = GetSelection();
+    QString text;
+    for (const int row : ShownRows(block.Top, block.Bottom)) {
+        QStringList fields;
+        for (const int col : ShownCols(row, block.Left, block.Right)) fields << ShownText(GetCells(col, row));
+        text += fields.join('\t') + '\n';
+    }
+    QApplication::clipboard()->setText(text);
+}
+
+void CGridCtrl::OnEditCut() {
+    OnEditCopy();
+    DeleteSelection();
+}
+
+void CGridCtrl::OnEditPaste() {
+    EndEdit();
+    if (!CanPaste() || !InOneStep) return;
+    QStringList lines = QApplication::clipboard()->text().remove('\r').split('\n'); // an empty line keeps its row
+    if (lines.back().isEmpty()) lines.removeLast();
+    const TGridRect block = GetSelection();
+    const std::vector<int> rows = ShownRows(block.Top, RowCount() - 1);
+    InOneStep([&] {
+        for (int line = 0; line < std::min<qsizetype>(lines.size(), std::ssize(rows)); ++line) {
+            const QStringList fields = lines[line].replace(',', '\t').split('\t');
+            const std::vector<int> cols = ShownCols(rows[line], block.Left, ColCount() - 1);
+            for (int i = 0; i < std::min<qsizetype>(fields.size(), std::ssize(cols)); ++i) {
+                if (fields[i].trimmed().isEmpty())
+                    Clear(rows[line], cols[i]);
+                else if (!Store(rows[line], cols[i], StoredText(fields[i].trimmed())))
+                    return;
+            }
+        }
+    });
+}
+
+// ---- editing a cell ----
+
+void CGridCtrl::Activate(const QString& typed) {
+    const auto [col, row] = MergedCells(Col(), Row()).TopLeft();
+    if (!editable || GetColWidths(col) == 0) return;
+    switch (KindOf(row, col)) {
+    case CellKind::Title: return;
+    case CellKind::PictureList: return ChoosePicture();
+    case CellKind::Check:
+        if (typed.trimmed().isEmpty()) Enter(row, col, GetCells(col, row) == "1" ? "0" : "1");
+        return;
+    case CellKind::Text:
+        ScrollIntoView({col, row});
+        edited = TGridCoord{col, row};
+        editor->setGeometry(GridRectToClientRect(MergedCells(col, row), false));
+        editor->setText(typed.isEmpty() ? ShownText(GetCells(col, row)) : typed);
+        editor->show();
+        editor->setFocus();
+        if (typed.isEmpty()) editor->selectAll();
+    }
+}
+
+void CGridCtrl::ChoosePicture() {
+    const int col = Col(), row = Row();
+    QMenu menu(this);
+    menu.setStyleSheet(QString("QMenu{icon-size:%1px;menu-scrollable:1}QMenu::item{padding:0;height:20px;width:16px}")
+                           .arg(kPictureSize.width()));
+    for (const int choice : Choices(row, col)) {
+        QPixmap picture(kPictureSize * devicePixelRatio());
+        picture.setDevicePixelRatio(devicePixelRatio());
+        picture.fill(Qt::transparent);
+        QPainter canvas(&picture);
+        DrawPicture(canvas, QRect({}, kPictureSize), choice);
+        canvas.end();
+        QAction* action = menu.addAction(picture, " ");
+        action->setData(choice);
+        if (choice == ToInteger(GetCells(col, row))) menu.setActiveAction(action);
+    }
+    if (const QAction* chosen = menu.exec(viewport()->mapToGlobal(CellRect(col, row).bottomLeft())))
+        Enter(row, col, std::to_string(chosen->data().toInt()));
+}
+
+void CGridCtrl::EndEdit() {
+    const auto cell = std::exchange(edited, std::nullopt);
+    if (editor->hasFocus()) setFocus();
+    editor->hide();
+    if (cell) Enter(cell->Y, cell->X, StoredText(editor->text()));
+}
+
+bool CGridCtrl::EditorKey(const QKeyEvent& event) {
+    const bool atStart = editor->cursorPosition() == 0, atEnd = editor->cursorPosition() == editor->text().size();
+    uint16_t move = Key::None;
+    switch (event.key()) {
+    case Qt::Key_Escape: edited.reset(); break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Down: move = Key::Down; break;
+    case Qt::Key_Up: move = Key::Up; break;
+    case Qt::Key_Tab: move = Key::Right; break;
+    case Qt::Key_Backtab: move = Key::Left; break;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        if (editor->hasSelectedText() || !(event.key() == Qt::Key_Left ? atStart : atEnd)) return false;
+        move = KeyCodeOf(event);
+        break;
+    default: return false;
+    }
+    EndEdit();
+    if (move != Key::None) KeyDown(move, {});
+    return true;
+}
+
+bool CGridCtrl::eventFilter(QObject* watched, QEvent* event) {
+    if (watched != editor || !edited) return TStringGrid2::eventFilter(watched, event);
+    bool used = false;
+    Guarded([&] {
+        if (event->type() == QEvent::FocusOut) EndEdit();
+        if (event->type() == QEvent::KeyPress) used = EditorKey(*static_cast<QKeyEvent*>(event));
+        if (event->type() != QEvent::ShortcutOverride) return;
+        const auto* pressed = static_cast<QKeyEvent*>(event); // a command that reads the study finds what was typed
+        if (pressed->matches(QKeySequence::Save) || pressed->matches(QKeySequence::Print)) EndEdit();
+    });
+    return used;
+}
+
+// ---- keys and mouse ----
+
+bool CGridCtrl::KeyDown(uint16_t key, Shift shift) {
+    if (key == Key::Delete && !shift) return DeleteSelection(), true;
+    if (key == Key::F2 || key == Key::Enter) return Activate(), true;
+    const int beyond = Row() + (key == Key::Down ? 1 : key == Key::Up ? -1 : 0);
+    if (beyond < FixedRows() || beyond >= RowCount() || beyond == Row() || shift) return TStringGrid2::KeyDown(key, shift);
+    const std::vector<int> rows =
+        key == Key::Down ? ShownRows(beyond, RowCount() - 1) : ShownRows(FixedRows(), beyond); // past titles
+    if (rows.empty()) return true;
+    const int row = key == Key::Down ? rows.front() : rows.back();
+    FocusCellAt(MergedCells(Col(), row).Left, row, true);
+    return true;
+}
+
+void CGridCtrl::keyPressEvent(QKeyEvent* event) {
+    const bool printable = !event->text().isEmpty() && event->text().front().isPrint();
+    if (event->matches(QKeySequence::SelectAll))
+        SetSelection({FixedCols(), FixedRows(), ColCount() - 1, RowCount() - 1});
+    else if (printable && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
+        Activate(event->text());
+    else
+        TStringGrid2::keyPressEvent(event);
+}
+
+void CGridCtrl::MouseDown(QMouseEvent& event) {
+    EndEdit();
+    TStringGrid2::MouseDown(event);
+    const auto [col, row] = MouseCoord(event.pos().x(), event.pos().y());
+    if (event.button() != Qt::LeftButton || event.modifiers() || col < FixedCols() || row < FixedRows()) return;
+    const CellKind kind = KindOf(row, col);
+    if (kind == CellKind::Title || (kind == CellKind::Text && event.type() != QEvent::MouseButtonDblClick)) return;
+    MouseUp(event); // it is no drag
+    Activate();
+}
+
+void CGridCtrl::wheelEvent(QWheelEvent* event) {
+    wheelNeedsFocus && !IsActiveGrid() ? event->ignore() : TStringGrid2::wheelEvent(event);
+}
+
+// ---- painting ----
+
+void CGridCtrl::GetSelectedLook(TCellLook& look) const {
+    if (IsActiveGrid()) look.back = QColor(0xc9, 0xe2, 0xf6);
+}
+
+void CGridCtrl::PaintCell(QPainter& canvas, int col, int row, const QRect& place, TGridDrawState state) {
+    const CellKind kind = state.Has(gdFixed) ? CellKind::Title : KindOf(row, col);
+    if (kind == CellKind::Text || kind == CellKind::Title) return TStringGrid2::PaintCell(canvas, col, row, place, state);
+    const int value = ToInteger(GetCells(col, row));
+    QStyleOptionButton option;
+    option.initFrom(this);
+    option.state = QStyle::State_Enabled;
+    if (kind == CellKind::Check) {
+        option.rect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {13, 13}, place);
+        option.state |= value < 0 ? QStyle::State_NoChange : value ? QStyle::State_On : QStyle::State_Off;
+        return style()->drawPrimitive(QStyle::PE_IndicatorCheckBox, &option, &canvas);
+    }
+    option.rect = QRect(place.right() - 10, place.top(), 10, place.height());
+    style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &canvas);
+    DrawPicture(canvas, place.adjusted(0, 0, -10, 0), value);
+}
+
+} // namespace ostrel

@@ -1,0 +1,23 @@
+#include "SIM_Grid.h"
+#include "HTMLItem.h"
+#include "Prompts.h"
+
+namespace ostrel {
+
+SIM_Grid::SIM_Grid(CGridCtrl& control, COstrelDoc& doc) : grid(control), document(doc) {
+    grid.setFont(PageFont("Arial", 13));
+    grid.InOneStep = [this](const std::function<void()>& changes) {
+        if (!document.GetCurrentIntersection()) return void(Prompts().Message({"No intersection selected!", mtWarning}));
+        const BatchEdit edit(document);
+        changes();
+    };
+    grid.OnEndEdit = [this](int row, int col) { return SetValue(*document.GetCurrentIntersection(), row, col); };
+}
+
+void SIM_Grid::ClearCells() {
+    for (int row = grid.FixedRows(); row < grid.RowCount(); ++row)
+        for (int col = grid.FixedCols(); col < grid.ColCount(); ++col)
+            if (!grid.GetCells(col, row).empty()) grid.SetCells(col, row, "");
+}
+
+} // namespace ostrel

@@ -1,0 +1,35 @@
+#pragma once
+#include "WarrantPages.h"
+
+namespace ostrel {
+
+class CTransparentStatic;
+
+// A warrant's tab: intersection, warrant and result above its page. While it is hidden it only notes that it is out of date.
+class WarrantPageView : public DocView {
+public:
+    WarrantPageView(COstrelDoc& document, const WarrantPage& page, QWidget* parent = nullptr);
+
+    void OnUpdate(IDocView* sender, int hint) override;
+    void OnFilePrint() override { document.Frame().PrintReport(page.report); }
+    void OnCopyChart() override;
+    std::vector<QImage> ChartImages() override; // 800 x 300, at twice the resolution
+
+    BoundPage& Viewer() { return *htmlView; }
+    QString StatusLine() const;
+
+    const WarrantPage& page;
+
+protected:
+    void showEvent(QShowEvent*) override { CatchUp(); }
+
+private:
+    void CatchUp();
+
+    CTransparentStatic *titleLine, *descriptionLine, *statusLine;
+    BoundPage* htmlView;
+    Subscription chartMenu;
+    std::optional<int> waitingHint = kNewIntersection;
+};
+
+} // namespace ostrel

@@ -1,0 +1,193 @@
+#include "WarrantPages.h"
+#include "SmallControls.h"
+#include "StoredText.h"
+#include "WarrantCharts.h"
+
+namespace ostrel {
+
+namespace {
+
+void Status(HTMLViewer& page, const char* name, const QString& text, const QColor& colour) {
+    auto* literal = page.FindControl<CTransparentStatic>(name);
+    if (!literal) return;
+    literal->setText(text);
+    if (colour.isValid()) literal->SetTextColor(colour);
+}
+
+void Status(HTMLViewer& page, const char* name, const QString& text, bool met) {
+    Status(page, name, text, met ? kMetColour : kNotMetColour);
+}
+
+void YesOrNo(HTMLViewer& page, const char* name, bool yes) {
+    Status(page, name, yes ? "Yes" : "No", yes);
+}
+
+QString HoursMet(int32_t hours, int required) {
+    return QString::asprintf("%d hours met (%d required)", hours, required);
+}
+
+int Percent(double factor) {
+    return static_cast<int>(std::lround(factor * 100));
+}
+
+template <typename Draw> void OnChart(HTMLViewer& page, const char* name, Draw draw) {
+    auto* chart = page.FindControl<Chart>(name);
+    if (!chart) return;
+    static_cast<ChartContent&>(*chart) = draw();
+    chart->update();
+}
+
+void Warrant1(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
+    const EightHourVolumeCriterion &single = *rules.warrant1, &both = *rules.warrant1Combination;
+    for (const auto& [name, hours] : {std::pair{"warrant1AStatus", single.hoursMetA}, {"warrant1BStatus", single.hoursMetB}})
+        Status(page, name, QString::asprintf("%d hours met (8 required) at %d%%", hours, Percent(single.volumeFactor)),
+               hours >= 8);
+    Status(page, "warrant1ABStatus",
+           QString::asprintf("%d hrs of A and %d hrs of B at %d%%", both.hoursMetA, both.hoursMetB, Percent(both.volumeFactor)),
+           both.met);
+}
+
+void Warrant2(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection) {
+    Status(page, "warrant2Status", QString::asprintf("%d Hours met (4 required)", rules.warrant2->GetHoursMet()),
+           rules.warrant2->met);
+    OnChart(page, "volumesChart", [&] { return FourHourChart(*rules.warrant2, intersection); });
+}
+
+void Warrant3(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection) {
+    Status(page, "warrant3AStatus", HoursMet(rules.warrant3Delay->GetHoursMet(), 1), rules.warrant3Delay->met);
+    Status(page, "warrant3BStatus", HoursMet(rules.warrant3Volume->GetHoursMet(), 1), rules.warrant3Volume->met);
+    OnChart(page, "volumesChart", [&] { return PeakHourChart(*rules.warrant3Volume, intersection); });
+}
+
+void Warrant4(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
+    Status(page, "warrant4LoStatus", HoursMet(rules.warrant4->fourHourCount, 4), rules.warrant4->fourHourCount >= 4);
+    Status(page, "warrant4HiStatus", HoursMet(rules.warrant4->peakHourCount, 1), rules.warrant4->peakHourCount >= 1);
+}
+
+void Warrant4_2009(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
+    PedestrianWarrant& warrant = *rules.pedestrianWarrant;
+    Status(page, "warrant4_2009Status",
+           QString::asprintf("%d Hours met (%d required)", warrant.GetFourHourPart().GetHoursMet(), warrant.GetHoursRequired()),
+           warrant.met);
+    const HourPoints& peaks = warrant.GetPeakHourPart().peakHours;
+    QString peak = "N/A";
+    if (!peaks.empty() && peaks.front().time >= 60)
+        peak = QString("Time: %1  With Vehicle Volume: %2 and Pedestrian Volume of: %3")
+                   .arg(ShownText(FormatTimeOfDay(peaks.front().time)).left(5))
+                   .arg(peaks.front().majorVolume)
+                   .arg(peaks.front().minorVolume);
+    Status(page, "warrant4_2009Status_Peak_Hour", peak, QColor());
+    OnChart(page, "volumesChart", [&] { return HoursAgainstCurve(warrant.GetFourHourPart()); });
+    OnChart(page, "volumesChart2", [&] { return PedestrianPeakChart(warrant.GetPeakHourPart()); });
+}
+
+void Warrant5(HTMLViewer& page, WarrantRuleSet&, const Intersection& intersection) {
+    const StudentInfo& school = intersection.studentInfo;
+    YesOrNo(page, "studentPedsStatus", school.studentPeds.value >= 20);
+    YesOrNo(page, "gapsStatus", school.intervalGaps.value < school.studentXingInterval.value);
+    const auto nearSignal = [](const Approach& a) {
+        return a.include.IsSet() && a.major.IsSet() && a.adjCoordSignal.IsSet() && a.adjIntDist.value < 300;
+    };
+    if (intersection.approaches.FindIf(nearSignal)) return;
+    page.SetCheck("newSignalRestrictTraffic", false);
+    page.EnableControl("newSignalRestrictTraffic", false);
+}
+
+void Warrant6(HTMLViewer& page, WarrantRuleSet&, const Intersection& intersection) {
+    bool anyIncluded = false, unacceptable = false;
+    double distance = -1;
+    for (const Approach& approach : intersection.approaches) {
+        if (!approach.include.IsSet()) continue;
+        anyIncluded = true;
+        unacceptable |= !approach.acceptablePlatooning.IsSet();
+        if (approach.adjCoordSignal.IsSet() && (distance < 0 || approach.adjIntDist.value < distance))
+            distance = approach.adjIntDist.value;
+    }
+    const QColor grey(170, 170, 170);
+    anyIncluded ? YesOrNo(page, "platooning", unacceptable) : Status(page, "platooning", "N/A", grey);
+    if (distance < 0) return Status(page, "distance", "N/A", grey);
+    Status(page, "distance", QString::asprintf(distance < 1000 ? "%.2f (< 1000)" : "%.2f (> 1000)", distance), distance >= 1000);
+}
+
+void Warrant7(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
+    Status(page, "vehHours", HoursMet(rules.warrant7->GetHoursMet(), 8), rules.warrant7->volumeMet);
+    Status(page, "pedHours", HoursMet(rules.warrant7->pedestrianHours, 8), rules.warrant7->pedestrianMet);
+}
+
+void Warrant8(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
+    for (const auto& [name, met] :
+         {std::pair{"warrant8AStatus", rules.warrant8->conditionAMet}, {"warrant8BStatus", rules.warrant8->conditionBMet}})
+        Status(page, name, met ? "Met" : "Not Met", met);
+}
+
+void Warrant9(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection) {
+    Status(page, "warrant9Status", ShownText(rules.warrant9->statusText), rules.warrant9->met);
+    const Approach* crossing = intersection.FindGradeCrossingApproach();
+    page.SetControlText("railApproachDirection", crossing ? ShownText(crossing->GetDirectionText()) : "N/A");
+    OnChart(page, "volumesChart", [&] { return HoursAgainstCurve(*rules.warrant9); });
+}
+
+void Bicycle(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
+    Status(page, "vehHours", HoursMet(rules.bicycleWarrant->GetHoursMet(), 1), rules.bicycleWarrant->GetHoursMet() >= 1);
+}
+
+void AllWayStop(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
+    const MultiwayStopCriterion& stop = *rules.awscWarrant;
+    const int hours = stop.GetHoursMet();
+    const auto result = [](bool met) { return met ? "MET" : "NOT MET"; };
+    Status(page, "conditionA", QString::asprintf("Traffic Signal Warrants - %s", result(stop.signalWarrantMet)),
+           stop.signalWarrantMet);
+    Status(page, "conditionB", QString::asprintf("%d crashes in 12 months - %s", 5, result(stop.crashesMet)), stop.crashesMet);
+    if (hours >= 8 && !stop.delayMet)
+        Status(page, "vehHours", "30 sec vehicle delay NOT MET", false);
+    else
+        Status(page, "vehHours",
+               QString::asprintf("%d (actual %d) hours %s @ %d%%", 8, hours, result(hours >= 8), Percent(stop.volumeFactor)),
+               hours >= 8);
+    if (stop.met && !stop.combinationMet)
+        Status(page, "conditionD", "Condition D was not used", false);
+    else
+        Status(page, "conditionD",
+               QString::asprintf("%d crashes AND %d(%d) hours %s @ %d%%", 5, 8, hours, result(stop.combinationMet), 80),
+               stop.combinationMet);
+}
+
+std::vector<ApproachRow> With(std::vector<ApproachRow> rows, ApproachRow more) {
+    rows.push_back(more);
+    return rows;
+}
+
+} // namespace
+
+std::span<const WarrantPage> WarrantPages() {
+    static const std::vector lanes{arInclude, arName, arMajor, arSpeedLimit, arSpeed85, arMovementTitles, arMovements, arLanes};
+    static const std::vector neighbours{arInclude, arName, arMajor, arCoordSignal, arDistance};
+    static const WarrantPage pages[] = {
+        {Warrant::One, "Warrant1", "warrant1.htm", "Warrant 1", "Eight-Hour Vehicular Volume",
+         "Warrant 1: Eight-Hour Vehicular Volume", lanes, Warrant1},
+        {Warrant::Two, "Warrant2", "warrant2.htm", "Warrant 2", "Four-Hour Vehicular Volume",
+         "Warrant 2: Four-Hour Vehicular Volume", lanes, Warrant2},
+        {Warrant::Three, "Warrant3", "warrant3.htm", "Warrant 3", "Peak Hour", "Warrant 3: Peak Hour", lanes, Warrant3},
+        {Warrant::Four, "Warrant4", "warrant4.htm", "Warrant 4", "Pedestrian Volume", "Warrant 4: Pedestrian Volume",
+         With(neighbours, arRefuge), Warrant4, [](const WarrantRuleSet& rules) { return rules.warrant4 != nullptr; }},
+        {Warrant::Four, "Warrant4_2009", "warrant4_2009.htm", "Warrant 4(2009)", "Pedestrian Volume",
+         "Warrant 4: Pedestrian Volume", With(neighbours, arRefuge), Warrant4_2009,
+         [](const WarrantRuleSet& rules) { return rules.pedestrianWarrant != nullptr; }},
+        {Warrant::Five, "Warrant5", "warrant5.htm", "Warrant 5", "School Crossing", "Warrant 5: School Crossing", neighbours,
+         Warrant5},
+        {Warrant::Six, "Warrant6", "warrant6.htm", "Warrant 6", "Coordinated Signal System",
+         "Warrant 6: Coordinated Signal System", With(neighbours, arPlatooning), Warrant6},
+        {Warrant::Seven, "Warrant7", "warrant7.htm", "Warrant 7", "Crash Experience", "Warrant 7: Crash Experience", lanes,
+         Warrant7},
+        {Warrant::Eight, "Warrant8", "warrant8.htm", "Warrant 8", "Roadway Network", "Warrant 8: Roadway Network",
+         With(lanes, arGrowth), Warrant8},
+        {Warrant::Nine, "Warrant9", "warrant9.htm", "Warrant 9", "Intersection Near Grade Crossing",
+         "Warrant 9: Intersection Near Grade Crossing", With(lanes, arRailCrossing), Warrant9},
+        {Warrant::Bicycle, "BicycleWarrant", "bicycle.htm", "Bicycle Warrant", "Bicycle Volume", "Bicycle Warrant", lanes,
+         Bicycle},
+        {Warrant::AllWayStop, "AWSCWarrant", "AWSCWarrant.htm", "AWSC Warrant", "Multiway Stop Applications",
+         "All-Way Stop Control Warrant: Multiway Stop Applications", lanes, AllWayStop}};
+    return pages;
+}
+
+} // namespace ostrel

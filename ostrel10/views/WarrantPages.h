@@ -1,0 +1,22 @@
+#pragma once
+#include "BoundPage.h"
+#include <span>
+
+namespace ostrel {
+
+// What tells one warrant's tab from another's.
+struct WarrantPage {
+    Warrant warrant;
+    const char *report, *page, *label, *tooltip, *description;
+    std::vector<ApproachRow> approachRows;
+    void (*showResults)(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection); // status texts and charts
+    bool (*isForm)(const WarrantRuleSet& rules) = nullptr; // of a warrant that has two forms
+
+    bool IsIn(const WarrantRuleSet& rules) const { return rules.Has(warrant) && (!isForm || isForm(rules)); }
+};
+
+std::span<const WarrantPage> WarrantPages(); // in the order of their tabs
+
+inline const QColor kMetColour(0, 100, 0), kNotMetColour(255, 0, 0);
+
+} // namespace ostrel

@@ -1,0 +1,200 @@
+#include "CountImports.h"
+#include "DataViews.h"
+#include "IntersectionView.h"
+#include "ScriptedPrompts.h"
+#include "SmallControls.h"
+#include "TemporaryFolder.h"
+#include "WarrantCharts.h"
+#include "WarrantPageView.h"
+#include <fstream>
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QTest>
+#include <QTreeWidget>
+
+using namespace ostrel;
+
+namespace {
+
+constexpr int kSeven = 2 + 7 * 4; // the row of 7:00
+
+// Intersection 12: the major street east and west, a minor approach northbound, one lane each.
+struct Views : testing::Test {
+    Views() {
+        ImportLayoutFile(doc, File("Layout Data\r\nINTID,INTNAME,TYPE,NNAME\r\n12,Main & Elm,3,Elm\r\n"));
+        for (const int32_t direction : {kEastbound, kWestbound, kNorthbound}) {
+            Approach& approach = *Site().FindApproach(direction);
+            approach.include.value = approach.thruLanes.value = 1;
+            approach.major.value = direction != kNorthbound;
+        }
+        Site().UpdateLaneTotals();
+        doc.FinishAnalysis();
+        GetUndoManager().Clear();
+    }
+
+    std::filesystem::path File(const std::string& text) {
+        std::ofstream(folder / "in.csv") << text;
+        return folder / "in.csv";
+    }
+    Intersection& Site() { return *doc.GetCurrentIntersection(); }
+    void Undo() {
+        GetUndoManager().Undo();
+        doc.OnModelChanged();
+        doc.FinishAnalysis();
+    }
+    static void Paste(CGridCtrl& grid, int row, int col, const QString& text) {
+        grid.FocusCellAt(col, row, true);
+        QApplication::clipboard()->setText(text);
+        grid.OnEditPaste();
+    }
+    static QString Text(WarrantPageView& view, const char* name) {
+        return view.Viewer().GetControlText(view.Viewer().FindControlWindow(name));
+    }
+
+    ScriptedPrompts user{};
+    TemporaryFolder folder;
+    COstrelDoc doc;
+};
+
+TEST_F(Views, PastedCountsDecideWarrantOneAndAreOneStep) {
+    WarrantPageView view(doc, WarrantPages()[0]);
+    view.resize(1200, 760);
+    view.show();
+    auto& grid = *view.Viewer().FindControl<CGridCtrl>("vehVolumesGrid");
+    Paste(grid, kSeven, 2, QString("\t70\t\t5\t50\t\t\t38\r\n").repeated(32)); // 500 and 152 an hour, for eight hours
+    doc.FinishAnalysis();
+    EXPECT_EQ(Text(view, "warrant1AStatus"), "8 hours met (8 required) at 100%");
+    EXPECT_EQ(Text(view, "warrant1ABStatus"), "8 hrs of A and 0 hrs of B at 80%");
+    EXPECT_EQ(view.StatusLine(), "Federal 2003 Warrant MET");
+
+    grid.FocusCellAt(3, kSeven, true);
+    QTest::keyClicks(&grid, "6");
+    QTest::keyClicks(grid.findChild<QLineEdit*>(), "9\r");
+    doc.FinishAnalysis();
+    EXPECT_EQ(Text(view, "warrant1AStatus"), "7 hours met (8 required) at 100%") << "499 in the first hour";
+    EXPECT_EQ(grid.Row(), kSeven + 1);
+
+    view.Viewer().FindControl<QCheckBox>("lowPopulation")->click();
+    doc.FinishAnalysis();
+    EXPECT_EQ(Text(view, "warrant1AStatus"), "8 hours met (8 required) at 70%");
+    view.Viewer().findChildren<QRadioButton*>().back()->click();
+    EXPECT_EQ(grid.GetCells(3, kSeven), "279");
+    EXPECT_FALSE(grid.Enter(kSeven, 3, "1"));
+
+    for (int step = 0; step < 3; ++step) Undo();
+    EXPECT_EQ(Site().FindApproach(kEastbound)->vehicleVolumes.GetCount(), 0);
+    EXPECT_FALSE(view.Viewer().FindControl<QCheckBox>("lowPopulation")->isChecked());
+}
+
+TEST_F(Views, InADataViewOnlyZeroRemovesAndABlockIsClearedInOneStep) {
+    DelaysView view(doc);
+    const auto& delays = Site().FindApproach(kEastbound)->delays;
+    Paste(view.Grid(), kSeven, 2, "2.5\n\n1\n3\n");
+    view.Grid().Enter(kSeven, 2, "0.5");
+    view.Grid().Enter(kSeven + 2, 2, "0");
+    ASSERT_EQ(delays.GetCount(), 2);
+    EXPECT_EQ(delays.GetAt(0)->delayTime.value, 0.5);
+    EXPECT_EQ(delays.GetAt(1)->beginTime.value, 7 * kHour + 45 * 60) << "an empty line keeps its row";
+    view.Grid().SetSelection({2, kSeven, 4, kSeven + 9});
+    view.Grid().OnEditCut();
+    EXPECT_EQ(delays.GetCount(), 0);
+    Undo();
+    EXPECT_EQ(view.Grid().GetCells(2, kSeven + 3), "3.00");
+}
+
+TEST_F(Views, TheSitePageStoresLanesOneRailCrossingAndOnlyWhatWasEdited) {
+    Site().siteInfo.pedSpeed.value = 3.96;
+    SiteInfoView view(doc);
+    view.OnUpdate(nullptr, kNewIntersection);
+    auto& grid = *view.Page().FindControl<CGridCtrl>("approachInfo");
+    Approach &north = *Site().FindApproach(kNorthbound), &east = *Site().FindApproach(kEastbound);
+    EXPECT_EQ(grid.GetCells(7, arName), "Elm");
+    EXPECT_TRUE(grid.Enter(arLanes, 8, "22"));
+    EXPECT_FALSE(grid.Enter(arLanes, 8, "6")) << "a picture of left turns";
+    EXPECT_TRUE(north.thruLanes.value == 2 && north.thruShare.value == 1);
+    for (const int col : {2, 8, 9}) grid.Enter(arRailCrossing, col, "1");
+    EXPECT_TRUE(east.crossingRailMovements.value == 0 && north.crossingRailMovements.value == (kThrough | kRight));
+    Undo();
+    Undo();
+    EXPECT_EQ(grid.GetCells(2, arRailCrossing), "1");
+
+    auto& speed = *view.Page().FindControl<QLineEdit>("pedSpeed");
+    for (const auto& [typed, stored] : {std::pair{"4.0", 3.96}, {"4.36", 4.36}}) {
+        speed.setText(typed);
+        QFocusEvent leave(QEvent::FocusOut);
+        QApplication::sendEvent(&speed, &leave);
+        EXPECT_EQ(Site().siteInfo.pedSpeed.value, stored);
+    }
+    EXPECT_TRUE(view.Page().UnboundInputs().empty());
+}
+
+TEST_F(Views, EveryPageFillsItsTextsAndChartsUnderEveryStandard) {
+    Site().FindApproach(kNorthbound)->crossingRailMovements.Set(kThrough);
+    for (const auto& [mode, name] : kStandardNames) {
+        doc.GetStudy()->MUTCDMode.Set(mode);
+        doc.FinishAnalysis();
+        for (const WarrantPage& page : WarrantPages()) {
+            if (!page.IsIn(GetWarrantRuleSet())) continue;
+            WarrantPageView view(doc, page);
+            view.resize(1200, 900);
+            view.show();
+            EXPECT_EQ(view.Viewer().UnboundInputs(), std::vector<std::string>()) << page.page;
+            for (const QLabel* literal : view.Viewer().findChildren<QLabel*>())
+                EXPECT_NE(literal->text(), "") << literal->objectName().toStdString();
+            EXPECT_TRUE(view.StatusLine().startsWith(name)) << page.page;
+        }
+    }
+}
+
+TEST_F(Views, TheChartShowsTheOwnLanesInFrontAndKeepsHoursInside) {
+    FourHourVolumeCriterion criterion;
+    criterion.SetIntersection(&Site());
+    criterion.metHours = {{0, 1500, 400}, {kHour, 1400, 700}};
+    const ChartContent chart = FourHourChart(criterion, Site());
+    EXPECT_EQ(chart.series[1].points, (std::vector<QPointF>{{1396, 400}, {1400, 496}}));
+    const ChartSeries& own = chart.series[3];
+    EXPECT_TRUE(own.name == "1 Major, 1 Minor" && own.penWidth == 2 && own.points.size() == 500);
+    EXPECT_NEAR(own.points[350].y(), 81.645, 1e-9); // at 1100
+    EXPECT_EQ(own.points[400].y(), 80);
+}
+
+TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
+    user.answers.assign(4, {mrOk});
+    const auto counts = File("Turning Movement Count\n\n15 Minute Counts\nDATE,TIME,INTID,NBL,NEBT\n1/2/26,715,12,31,8\n"
+                             "1/2/26,715,7,1,1\n1/2/26,730,7,1,1\n1/2/26,5,12,1,1\n1/2/26,2500,12,1,1\n1/3/26,715,12,33,\n");
+    ImportVolumeFile(doc, counts);
+    ImportVolumeFile(doc, counts);
+    EXPECT_EQ(user.asked.front(), "Intersection ID 7 does not exist, skipping...");
+    const Approach& north = *Site().FindApproach(kNorthbound);
+    ASSERT_EQ(north.vehicleVolumes.GetCount(), 1);
+    EXPECT_EQ(north.FindVehicleVolume(7 * kHour + 900, kLeft)->volume.value, 33);
+    EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
+
+    user.answers.assign(1, {mrOk});
+    ImportVolFiles(doc, {File("\n\n\n\nTIME  NBL NBR\n\n07:15 40 6 99\n0730 41\n0710 1 1\n0745 1 1\n")});
+    EXPECT_EQ(user.asked.back(), "Non 15-minute volume, unable to import.");
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 87);
+    Undo();
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 33);
+}
+
+TEST_F(Views, TheListSortsByNumberAndAClickMakesAnIntersectionCurrent) {
+    IntersectionView view(doc);
+    user.answers = {{mrOk}, {mrYes}};
+    ImportLayoutFile(doc, File("Layout Data\nINTID,INTNAME\n12,Again\n100,Far\n9,Near\n"));
+    EXPECT_EQ(user.asked.back(), "Intersection ID 12 exists, skipping...");
+    auto& list = *view.findChild<QTreeWidget*>();
+    EXPECT_EQ(list.topLevelItem(0)->text(1), "Main & Elm");
+    list.sortByColumn(0, Qt::AscendingOrder);
+    list.setCurrentItem(list.topLevelItem(2));
+    EXPECT_EQ(Site().GetName(), "Far");
+    OnDeleteIntersection(doc, nullptr);
+    EXPECT_EQ(list.currentItem(), list.topLevelItem(1));
+    Undo();
+    EXPECT_EQ(list.topLevelItemCount(), 3);
+}
+
+} // namespace
