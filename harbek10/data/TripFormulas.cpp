@@ -1,0 +1,52 @@
+#include "TripFormulas.h"
+#include "Arithmetic.h"
+#include <algorithm>
+
+namespace harbek {
+namespace {
+
+int TotalTrips(const SqlRow& rate) {
+    const double size = rate.Real("UnitSize"), factor = rate.Real("AdjFactor");
+    if (rate.Int("UseEquation") != 1 || rate.Text("HasEquation") != "Yes") return RoundAway(rate.Real("AvgRate") * size * factor);
+    const double coefficient = rate.Real("Coefficient"), intercept = rate.Real("Intercept");
+    if (rate.Text("EqType") == "LIN") return RoundAway((coefficient * size + intercept) * factor);
+    return LogarithmicTrips(coefficient, size, intercept, factor);
+}
+
+} // namespace
+
+int RoundAway(double value) {
+    return Round(std::round(value));
+}
+
+int LogarithmicTrips(double coefficient, double size, double intercept, double factor) {
+    return size > 0 ? Round(std::exp(coefficient * std::log(size) + intercept) * factor) : 0;
+}
+
+TripCount TripsOfRate(const SqlRow& rate) {
+    try {
+        const int total = TotalTrips(rate);
+        if (rate.IsNull("DistIn")) return {total};
+        const int enter = RoundAway(rate.Real("DistIn") / 100.0 * total);
+        return {total, enter, SubChk(total, enter)};
+    } catch (const ArithmeticError&) {
+        throw RangeError("The size and rates of [" + rate.Text("LandUseName") + "] give more trips than can be counted.");
+    }
+}
+
+void BalanceInternalCapture(CaptureGroups& groups, const std::function<CaptureLink(GroupPair)>& link) {
+    for (Id src = 1; src <= kLastGroup; ++src)
+        for (Id dest = 1; dest <= kLastGroup; ++dest) {
+            CaptureGroup &from = groups[src], &to = groups[dest];
+            if (src == dest || from.trips.total <= 0 || to.trips.total <= 0) continue;
+            const auto [rates, proximity] = link({src, dest});
+            const double drawing = dest == kResidential ? rates.enter : rates.enter * proximity; // people come home anyway
+            const int sent = Round(from.trips.exit * (rates.exit * proximity) * from.occupancy);
+            const int drawn = Round(to.trips.enter * drawing * to.occupancy);
+            const int persons = std::min(sent, drawn);
+            from.intExit = AddChk(from.intExit, Round(persons / from.occupancy));
+            to.intEnter = AddChk(to.intEnter, Round(persons / to.occupancy));
+        }
+}
+
+} // namespace harbek

@@ -1,0 +1,191 @@
+#include "EditRate.h"
+#include "Arithmetic.h"
+#include "VerSource.h"
+#include <QtWidgets>
+
+namespace harbek {
+namespace {
+
+constexpr double kLeast = -99999.9, kMost = 99999999.9;
+
+struct NumberField {
+    TFloatEdit* TfrmEditRate::*box;
+    const char* label;
+    int decimals;
+    double min, max;
+    std::variant<double Rate::*, int Rate::*> value;
+    const char* hint = "";
+};
+
+const NumberField kFields[] = {
+    {&TfrmEditRate::edAvgRate, "Average Rate", 2, -9999.9, kMost, &Rate::AvgRate, "Rate used in trip generation calculations."},
+    {&TfrmEditRate::edMinRate, "Minimum Rate", 2, kLeast, kMost, &Rate::RateMin},
+    {&TfrmEditRate::edMaxRate, "Maximum Rate", 2, kLeast, kMost, &Rate::RateMax},
+    {&TfrmEditRate::edStudies, "Number Of Studies", 0, -100000, kMost, &Rate::NoOfStudies},
+    {&TfrmEditRate::edStdDev, "Std. Deviation", 2, kLeast, kMost, &Rate::StdDev},
+    {&TfrmEditRate::edAvgSize, "Average Size", 0, -100000, kMost, &Rate::AvgSize},
+    {&TfrmEditRate::edDistIn, "Distribution In", 0, 0, 100, &Rate::DistIn, "Percent of trips entering land use for this time period."},
+    {&TfrmEditRate::edDistOut, "Distribution Out", 0, 0, 100, &Rate::DistOut,
+     "Percent of trips exiting land use during this time period."},
+    {&TfrmEditRate::edXmin, "Chart Domain (Min)", 2, kLeast, kMost, &Rate::XMin},
+    {&TfrmEditRate::edXmax, "Chart Domain (Max)", 2, kLeast, kMost, &Rate::Xmax},
+    {&TfrmEditRate::edTmin, "Chart Range (Min)", 1, kLeast, kMost, &Rate::TMin},
+    {&TfrmEditRate::edTmax, "Chart Range (Max)", 1, kLeast, kMost, &Rate::TMax},
+    {&TfrmEditRate::edCoeff, "Coeficent", 3, kLeast, 99999.9, &Rate::Coefficient},
+    {&TfrmEditRate::edInter, "Y-Intercept", 3, kLeast, 99999.9, &Rate::Intercept},
+    {&TfrmEditRate::edR2, "R2", 2, kLeast, kMost, &Rate::R2}};
+
+} // namespace
+
+Rate RateOfRow(const SqlRow& row) {
+    const auto whole = [&](const char* column) { return Narrow<int>(row.Int(column)); };
+    return {.VersionID = row.Int("VersionID"),
+            .TitleID = row.Int("TitleID"),
+            .CategoryID = row.Int("CategoryID"),
+            .ICGroupID = row.Int("ICGroupID"),
+            .DOWID = row.Int("DOWID"),
+            .PeriodID = row.Int("PeriodID"),
+            .UnitID = row.Int("UnitID"),
+            .EqTypeID = row.Int("EqTypeID"),
+            .NoOfStudies = whole("NoOfStudies"),
+            .AvgSize = whole("AvgSize"),
+            .DistIn = whole("DistIn"),
+            .DistOut = whole("DistOut"),
+            .TMin = whole("TMin"),
+            .TMax = whole("TMax"),
+            .AvgRate = row.Real("AvgRate"),
+            .RateMin = row.Real("RateMin"),
+            .RateMax = row.Real("RateMax"),
+            .StdDev = row.Real("StdDev"),
+            .XMin = row.Real("XMin"),
+            .Xmax = row.Real("XMax"),
+            .R2 = row.Real("R2"),
+            .Coefficient = row.Real("Coefficient"),
+            .Intercept = row.Real("Intercept")};
+}
+
+// ---- what both editors share ----
+
+CustomRateForm::CustomRateForm(QWidget* owner, TdmData& module, const std::string& name, const QString& title)
+    : TBaseForm(owner, module, name, title) {
+    cbDOW->Fill(dmData.DoCreateDowList());
+    cbPeriod->Fill(Headed({kWholeDay, kDailyName}, dmData.DoCreatePeriodList()), kWholeDay);
+    cbVersion->Fill(dmData.DoCreateVersionList(), kUserVersion);
+    cbPeriod->setToolTip("Selectingor leaving blank indicates average daily traffic.");
+    cbVersion->setToolTip("Custom data source group.");
+    for (NameBox* list : {cbDOW, cbPeriod, cbVersion}) {
+        list->setMaxVisibleItems(12);
+        On(list, &QComboBox::activated, [this] { Modified(); });
+    }
+    btnVerSource = Button("...", "Select to create or modify custom data version source groups.", [this] {
+        TfrmVerSource sources(this, dmData);
+        sources.exec();
+        const Id before = cbVersion->Chosen();
+        cbVersion->Fill(dmData.DoCreateVersionList(), sources.FSelectedVersion != 0 ? sources.FSelectedVersion : before);
+        if (cbVersion->Chosen() != before) Modified();
+    });
+    btnVerSource->setFixedWidth(36);
+}
+
+QFormLayout* CustomRateForm::FilingRows() {
+    auto* rows = new QFormLayout;
+    rows->addRow("Day of Week", cbDOW);
+    rows->addRow("Period", cbPeriod);
+    rows->addRow("Data Version Source", InRow({cbVersion, btnVerSource}));
+    return rows;
+}
+
+QHBoxLayout* CustomRateForm::ClosingRow(const QString& saveCaption) {
+    btnCreate = Button(saveCaption, "Select to save current rate settings.", [this] { modified = !SaveRate(); });
+    btnCreate->setEnabled(CanSave());
+    QHBoxLayout* row = InRow({btnCreate, nullptr, OkCancelButtons("", "&Close")});
+    cancelButton->setToolTip("Close this screen, does not save current rate.");
+    return row;
+}
+
+TFloatEdit* CustomRateForm::NumberBox(int decimals, double min, double max, double value) {
+    auto* box = new TFloatEdit(decimals, min, max);
+    box->SetValue(value);
+    On(box, &QLineEdit::textChanged, [this] { Modified(); });
+    return box;
+}
+
+void CustomRateForm::Modified() {
+    modified = true;
+    if (btnCreate) btnCreate->setEnabled(CanSave());
+}
+
+void CustomRateForm::reject() {
+    if (modified && Confirm("Modifications have been made to this rate, do you want to save the rate as you leave?") && !SaveRate())
+        return;
+    TBaseForm::reject();
+}
+
+// ---- the trip rate ----
+
+TfrmEditRate::TfrmEditRate(QWidget* owner, TdmData& module, const Rate& start)
+    : CustomRateForm(owner, module, "frmEditRate", "Create Custom Rate"), rgType(new QButtonGroup(this)), rate(start) {
+    if (!cbDOW->Select(rate.DOWID)) cbDOW->setCurrentIndex(0);
+    cbPeriod->Select(rate.PeriodID);
+    cbVersion->Fill(dmData.DoCreateVersionList(), rate.VersionID);
+    auto* rows = new QVBoxLayout(this);
+    rows->addWidget(Heading(Shown(dmData.DoGetTitleName(rate.TitleID))));
+    rows->addWidget(PlainLabel(Shown(dmData.DoGetUnitName(rate.UnitID))));
+    rows->addLayout(FilingRows());
+    rows->addLayout(FigureRows());
+    rows->addWidget(EquationTypes());
+    rows->addStretch();
+    rows->addLayout(ClosingRow("Create / Update Rate"));
+    for (const auto& [own, other] : {std::pair{edDistIn, edDistOut}, {edDistOut, edDistIn}})
+        On(own->OnExit, [own, other] { other->SetValue(100 - Round(own->GetValue())); });
+    setTabOrder(cbVersion, btnVerSource);
+    cbDOW->setFocus();
+}
+
+QLayout* TfrmEditRate::FigureRows() {
+    constexpr int kRows = 8;
+    auto* grid = new QGridLayout;
+    for (int i = 0; const NumberField& field : kFields) {
+        const double value = std::visit([this](auto member) { return static_cast<double>(rate.*member); }, field.value);
+        TFloatEdit* box = this->*field.box = NumberBox(field.decimals, field.min, field.max, value);
+        box->setToolTip(field.hint);
+        box->setParent(this); // in this order for the Tab key
+        grid->addWidget(new QLabel(field.label), i % kRows, i / kRows * 3);
+        grid->addWidget(box, i % kRows, i / kRows * 3 + 1);
+        ++i;
+    }
+    grid->setColumnMinimumWidth(2, 8);
+    return grid;
+}
+
+QWidget* TfrmEditRate::EquationTypes() {
+    auto* group = new QGroupBox("Equation Type");
+    auto* row = new QHBoxLayout(group);
+    for (const auto& [id, name] : {Named{kLinear, "LIN"}, Named{kLogarithmic, "LOG"}}) {
+        auto* choice = new QRadioButton(Shown(name));
+        choice->setChecked(id == rate.EqTypeID);
+        rgType->addButton(choice, static_cast<int>(id));
+        row->addWidget(choice);
+    }
+    On(rgType, &QButtonGroup::idToggled, [this] { Modified(); });
+    return group;
+}
+
+bool TfrmEditRate::SaveRate() {
+    rate.DOWID = cbDOW->Chosen();
+    rate.PeriodID = cbPeriod->Chosen();
+    rate.VersionID = cbVersion->Chosen();
+    rate.EqTypeID = std::max(rgType->checkedId(), 0);
+    for (const NumberField& field : kFields) {
+        const double value = (this->*field.box)->GetValue();
+        if (const auto* whole = std::get_if<int Rate::*>(&field.value))
+            rate.**whole = Round(value);
+        else
+            rate.*std::get<double Rate::*>(field.value) = value;
+    }
+    if (dmData.DoUpdateCustomRate(rate) <= 0) return false;
+    Inform("Custom rate has been created or updated to current settings.");
+    return true;
+}
+
+} // namespace harbek

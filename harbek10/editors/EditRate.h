@@ -1,0 +1,51 @@
+#pragma once
+#include "BaseForm.h"
+#include "FloatEdit.h"
+
+class QButtonGroup;
+class QFormLayout;
+
+namespace harbek {
+
+Rate RateOfRow(const SqlRow& row); // of the catalogue or of a selection table
+
+// What the editors of a custom trip rate and a custom pass-by rate share: the day, the period and the source under which it is
+// filed, and the offer to save it on leaving.
+class CustomRateForm : public TBaseForm {
+public:
+    void reject() override;
+
+    NameBox *cbDOW = new NameBox, *cbPeriod = new NameBox, *cbVersion = new NameBox;
+    QPushButton *btnVerSource, *btnCreate = nullptr;
+
+protected:
+    CustomRateForm(QWidget* owner, TdmData& module, const std::string& name, const QString& title);
+    QFormLayout* FilingRows();
+    QHBoxLayout* ClosingRow(const QString& saveCaption);
+    TFloatEdit* NumberBox(int decimals, double min, double max, double value); // its changes count as modifications
+    void Modified();
+
+    virtual bool SaveRate() = 0; // false: it failed, and has said so
+    virtual bool CanSave() { return true; }
+
+    bool modified = false;
+};
+
+// "Create Custom Rate", for the title, category and unit of the rate that it starts from.
+class TfrmEditRate : public CustomRateForm {
+public:
+    TfrmEditRate(QWidget* owner, TdmData& module, const Rate& start);
+
+    TFloatEdit *edAvgRate, *edMinRate, *edMaxRate, *edStudies, *edStdDev, *edAvgSize, *edDistIn, *edDistOut, *edXmin, *edXmax,
+        *edTmin, *edTmax, *edCoeff, *edInter, *edR2;
+    QButtonGroup* rgType; // the buttons' ids are the equation types'
+
+private:
+    bool SaveRate() override;
+    QLayout* FigureRows();
+    QWidget* EquationTypes();
+
+    Rate rate;
+};
+
+} // namespace harbek

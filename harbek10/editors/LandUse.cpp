@@ -1,0 +1,258 @@
+#include "LandUse.h"
+#include "EditRate.h"
+#include "LuGridValues.h"
+#include "Note.h"
+#include "PictureStore.h"
+#include "RateCharts.h"
+#include "ViewRate.h"
+#include <QtWidgets>
+
+namespace harbek {
+
+TfrmLandUse::TfrmLandUse(QWidget* owner, TdmData& module, Id landUse)
+    : TBaseForm(owner, module, "frmLandUse", "Land Use Properties"), FLandUseID(landUse) {
+    MakeButtons();
+    Arrange();
+    cbITE->setEditable(true);
+    cbITE->setInsertPolicy(QComboBox::NoInsert);
+    cbITE->setCompleter(nullptr);
+    cbITE->Fill(dmData.DoGetIteList());
+    cbCategory->Fill(dmData.DoGetCategoryList());
+    edLUName->setToolTip("User defined name for land use. (50 character maximum)");
+
+    On(cbITE, &QComboBox::activated, [this] { DoSetITE(); });
+    On(cbITE->lineEdit(), &QLineEdit::editingFinished, [this] { DoSetITE(); });
+    On(cbCategory, &QComboBox::activated, [this] { CategoryChosen(); });
+    On(cbTitle, &QComboBox::activated, [this] { SetTitle(cbTitle->Chosen()); });
+    On(cbUnits, &QComboBox::activated, [this] { SetUnit(cbUnits->Chosen()); });
+    for (NameBox* list : {cbCategory, cbTitle, cbUnits}) list->installEventFilter(this);
+
+    dbGrid->OnCellLook = RedWhenTicked;
+    dbGrid->OnPost = [this](const SqlRow& row, const SqlColumn& column, const SqlValue& value) { PostCell(row, column.field, value); };
+    dbGrid->SetColumns(RateGridColumns());
+    dbGrid->SetQuery([this] { return table ? dmData.conSqlite.Query("SELECT * FROM " + table->name + " ORDER BY RecID") : Rows(); },
+                     "RateID");
+    LoadLandUse();
+    DoUpdateForm();
+    cbITE->setFocus();
+}
+
+void TfrmLandUse::MakeButtons() {
+    btnRates = Button("Get Rates", "List the rates of this title and unit.", [this] { DoGetRates(); });
+    btnColumns = Button("Set Grid Columns", "Select columns to display in Rate grid.", [this] {
+        if (TfrmLuGridValues(this, dmData).exec()) dbGrid->SetColumns(RateGridColumns());
+    });
+    btnStudy = Button("Studies Graph", "Compare the numbers of studies by unit.", [this] { TfrmStudyChart(this, dmData, FTitleID).exec(); });
+    btnChart = Button("Rate Graph", "Plot the selected rate and its equation.", [this] { ShowRateGraph(); });
+    btnCheck = Button("", "Select all rates listed.", [this] {
+        dmData.DoSelectAllRates(*table);
+        dbGrid->Reload();
+    });
+    btnUncheck = Button("", "Unselect all rates listed.", [this] {
+        dmData.DoClearAllRates(*table);
+        dbGrid->Reload();
+    });
+    btnCreate = Button("Create / Edit Rate", "Create a new custom rate.", [this] { EditRate(); });
+    btnView = Button("View Rate", "View properties of selected rate.", [this] {
+        if (const auto row = dbGrid->Current()) TfrmViewRate(this, dmData, row->Int("RateID")).exec();
+    });
+    btnDelete = Button("Delete Rate", "Delete a custom rate from rate table.", [this] { DeleteRate(); });
+    btnNote = Button("", "Edit Project Note", [this] {
+        TfrmNote(this, dmData, {dmData.FProject.CurrentAlt, dmData.FProject.CurrentPhase, FLandUseID}).exec();
+    });
+    btnCheck->setIcon(Picture("check-all"));
+    btnUncheck->setIcon(Picture("check-none"));
+    btnNote->setIcon(Picture("note"));
+}
+
+void TfrmLandUse::Arrange() {
+    const std::pair<const char*, QWidget*> fields[] = {{"ITE", cbITE},     {"Category", cbCategory},    {"Title", cbTitle},
+                                                       {"Units", cbUnits}, {"Number of Units", edSize}, {"Specific Name", edLUName}};
+    auto* top = new QGridLayout;
+    for (int i = 0; const auto& [label, control] : fields) {
+        top->addWidget(new QLabel(label), i / 3 * 2, i % 3);
+        top->addWidget(control, i / 3 * 2 + 1, i % 3);
+        top->setColumnStretch(i % 3, i % 3 == 2 ? 2 : 1);
+        ++i;
+    }
+    auto* rows = new QVBoxLayout(this);
+    rows->addLayout(top);
+    rows->addLayout(InRow({btnRates, nullptr, btnChart, btnStudy, btnColumns}));
+    rows->addWidget(dbGrid, 1);
+    rows->addLayout(InRow({btnCheck, btnUncheck, btnCreate, btnView, btnDelete, btnNote, nullptr, OkCancelButtons("Accept", "Cancel")}));
+    const QWidgetList order{cbITE, cbCategory, cbTitle, cbUnits, edSize, edLUName, btnRates, dbGrid};
+    for (int i = 1; i < order.size(); ++i) setTabOrder(order[i - 1], order[i]);
+    setMinimumSize(std::max(600, rows->minimumSize().width()), 375);
+    resize(1120, 520);
+}
+
+void TfrmLandUse::LoadLandUse() {
+    btnNote->setEnabled(FLandUseID > 0);
+    if (FLandUseID <= 0) return;
+    if (const Rows stored = dmData.DoGetLandUseInformation(FLandUseID); !stored.empty()) {
+        cbCategory->Select(stored.front().Int("CategoryID"));
+        CategoryChosen();
+        SetTitle(storedTitle = stored.front().Int("TitleID"));
+        SetUnit(stored.front().Int("UnitID"));
+        DoGetRates();
+    }
+    const double size = SqlRow::ToReal(dmData.Value("SELECT UnitSize FROM HarbekData_LandUse WHERE LandUseID = ?", FLandUseID));
+    if (size != RoundTo(size, edSize->Digits())) edSize->SetDigits(2); // Accept would round it unasked
+    edSize->SetValue(size);
+    edLUName->setText(Shown(dmData.DoGetLandUseName(FLandUseID)));
+}
+
+// ---- category, title, unit ----
+
+bool TfrmLandUse::eventFilter(QObject* watched, QEvent* event) {
+    auto* list = qobject_cast<QComboBox*>(watched);
+    const bool entered = event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
+    if (entered && list && list->currentIndex() < 0 && list->count() > 0) {
+        list->setCurrentIndex(0);
+        Q_EMIT list->activated(0);
+    }
+    return TBaseForm::eventFilter(watched, event);
+}
+
+void TfrmLandUse::DoSetITE() {
+    const NamedList titles = dmData.DoGetTitleFromIteCode(cbITE->currentText().toInt());
+    if (!titles.empty() && titles.front().id != FTitleID) {
+        cbCategory->Select(dmData.DoGetCategoryFromTitle(titles.front().id, dmData.FProject.DataVersion));
+        cbTitle->Fill(dmData.DoCreateTitleList(cbCategory->Chosen()));
+        SetTitle(titles.front().id);
+    }
+    cbITE->Select(FTitleID);
+}
+
+void TfrmLandUse::CategoryChosen() {
+    cbTitle->Fill(dmData.DoCreateTitleList(cbCategory->Chosen()));
+    if (!cbTitle->Select(FTitleID)) SetTitle(0);
+    DoUpdateForm();
+}
+
+void TfrmLandUse::SetTitle(Id title) {
+    if (std::exchange(FTitleID, title) == title) return;
+    cbITE->Select(title);
+    cbTitle->Select(title);
+    if (title > 0) edLUName->setText(Shown(dmData.DoFindTitleNickname(title)));
+    cbUnits->Fill(dmData.DoCreateUnitsList(title));
+    if (!cbUnits->Select(FUnitID)) FUnitID = 0;
+    DoClearRates();
+}
+
+void TfrmLandUse::SetUnit(Id unit) {
+    if (std::exchange(FUnitID, unit) == unit) return;
+    cbUnits->Select(unit);
+    edSize->SetDigits(static_cast<int>(dmData.DoGetUnitPrecision(unit)));
+    DoClearRates();
+}
+
+void TfrmLandUse::DoUpdateForm() {
+    const bool chosen = FTitleID > 0 && FUnitID > 0, listed = chosen && !dbGrid->Rows().empty();
+    cbTitle->setEnabled(cbCategory->currentIndex() >= 0);
+    cbUnits->setEnabled(FTitleID > 0);
+    btnStudy->setEnabled(FTitleID > 0);
+    for (QWidget* control : QWidgetList{edSize, btnRates, btnCreate}) control->setEnabled(chosen);
+    for (QPushButton* button : {btnChart, btnView, btnDelete, btnCheck, btnUncheck, okButton}) button->setEnabled(listed);
+    dbGrid->SetEmptyText(table ? "There are no rates for this title and unit yet. Enter your own with \"Create / Edit Rate\"." : "");
+}
+
+// ---- the rate grid ----
+
+void TfrmLandUse::DoClearRates() {
+    dbGrid->PostEdit();
+    table.reset();
+    dbGrid->Reload();
+    DoUpdateForm();
+}
+
+void TfrmLandUse::DoGetRates() {
+    DoClearRates();
+    table = dmData.MakeRateTable(FTitleID, FUnitID);
+    dmData.DoUpdateSelectedRates(FLandUseID, *table);
+    dbGrid->Reload();
+    DoUpdateForm();
+}
+
+void TfrmLandUse::RefetchRates() {
+    const Rows before = dbGrid->Rows();
+    const auto current = dbGrid->Current();
+    DoGetRates();
+    for (const SqlRow& row : before)
+        dmData.conSqlite.Run("UPDATE " + table->name + " SET Selected = ?, AdjFactor = ?, UseEquation = ? AND HasEquation WHERE RateID = ?",
+                             row["Selected"], row["AdjFactor"], row["UseEquation"], row["RateID"]);
+    dbGrid->Reload();
+    if (current) dbGrid->Locate((*current)["RateID"]);
+}
+
+void TfrmLandUse::PostCell(const SqlRow& row, const std::string& field, const SqlValue& value) {
+    if (field == "UseEquation" && !row.Int("HasEquation") && SqlRow::ToInt(value)) return;
+    dmData.conSqlite.Run("UPDATE " + table->name + " SET " + SqlName(field) + " = ? WHERE RateID = ?", value, row["RateID"]);
+    if (field == "Selected" && SqlRow::ToInt(value)) dmData.DoDeselectRatesWithSameTime(*table, row.Int("RateID"));
+}
+
+std::vector<RateChoice> TfrmLandUse::SelectedRates() const {
+    std::vector<RateChoice> choices;
+    for (const SqlRow& row : dbGrid->Rows())
+        if (row.Int("Selected")) choices.push_back({row.Int("RateID"), row.Real("AdjFactor"), row.Int("UseEquation") != 0});
+    return choices;
+}
+
+void TfrmLandUse::EditRate() {
+    const auto row = dbGrid->Current();
+    const Rate blank{.TitleID = FTitleID,
+                     .CategoryID = cbCategory->Chosen(),
+                     .ICGroupID = dmData.CaptureGroupOfTitle(FTitleID),
+                     .DOWID = kWeekday,
+                     .UnitID = FUnitID,
+                     .DistIn = 50,
+                     .DistOut = 50};
+    TfrmEditRate(this, dmData, row ? RateOfRow(*row) : blank).exec();
+    RefetchRates();
+}
+
+void TfrmLandUse::DeleteRate() {
+    const auto row = dbGrid->Current();
+    if (!row) return Inform("No rate selected!");
+    const Id rate = row->Int("RateID");
+    if (dmData.DoGetRateVersionSTD(rate)) return Inform("ITE rates cannot be deleted.");
+    if (dmData.DoIsRateUsed(rate)) {
+        const SqlRow used = dmData.DoGetWhereRateUsed(rate);
+        return Inform("This rate is currently used in " + used.Text("nProj") + " projects,\n\r" + used.Text("nPhase") + " phases, and " +
+                      used.Text("nLU") + (used.Int("nLU") < 2 ? " land use " : " land uses ") + "and cannot be deleted.");
+    }
+    if (!Confirm("Deleting rate. Are you sure?")) return;
+    dmData.DoDeleteRate(rate);
+    RefetchRates();
+}
+
+void TfrmLandUse::ShowRateGraph() {
+    const auto row = dbGrid->Current();
+    if (!row)
+        return Inform("A rate row must be selected in the rate grid and\n\rand a valid unit size must be entered prior to\n\r"
+                      "viewing the rate / equation graph.");
+    TfrmChart(this, dmData, RateOfRow(*row), edSize->GetValue()).exec();
+}
+
+void TfrmLandUse::accept() {
+    dbGrid->PostEdit();
+    const std::vector<RateChoice> choices = SelectedRates();
+    if (choices.empty())
+        return Inform("At least one of the listed rates must be selected before\n\raccepting this land use into the project. "
+                      "If no rates are\n\rselected, you must hit Cancel to exit this screen.");
+    const std::string name = edLUName->text().toStdString();
+    Id id = FLandUseID;
+    const bool stored = dmData.Attempt("", [&] {
+        if (id > 0)
+            dmData.DoUpdateLandUse(id, edSize->GetValue(), name);
+        else if ((id = dmData.DoAddLandUse(dmData.FProject.CurrentPhase, name, edSize->GetValue())) < 0)
+            return;
+        if (FTitleID != storedTitle) dmData.DoCreateDefaultPassByValues(id, FTitleID, dmData.FProject.DataVersion);
+        dmData.ChooseRates(id, choices);
+    });
+    if (!stored || id < 0) return;
+    FLandUseID = id;
+    TBaseForm::accept();
+}
+
+} // namespace harbek

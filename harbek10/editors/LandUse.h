@@ -1,0 +1,50 @@
+#pragma once
+#include "BaseForm.h"
+#include "FloatEdit.h"
+
+namespace harbek {
+
+// "Land Use Properties": category, title, unit and size, then the rates to use. Only Accept stores the land use; custom rates
+// that were made meanwhile stay in any case.
+class TfrmLandUse : public TBaseForm {
+public:
+    TfrmLandUse(QWidget* owner, TdmData& module, Id landUse); // 0: a new one, for the project's current phase
+    void accept() override;
+
+    Id FLandUseID;
+    NameBox *cbITE = new NameBox, *cbCategory = new NameBox, *cbTitle = new NameBox, *cbUnits = new NameBox;
+    TFloatEdit* edSize = new TFloatEdit(1, 0, 99999999.9);
+    QLineEdit* edLUName = TextBox(50);
+    SqlGrid* dbGrid = new SqlGrid;
+    QPushButton *btnRates, *btnColumns, *btnStudy, *btnChart, *btnCheck, *btnUncheck, *btnCreate, *btnView, *btnDelete, *btnNote;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void MakeButtons();
+    void Arrange();
+    void LoadLandUse();
+
+    void DoSetITE();
+    void CategoryChosen();
+    void SetTitle(Id title);
+    void SetUnit(Id unit);
+    void DoUpdateForm();
+
+    void DoClearRates();
+    void DoGetRates();
+    void RefetchRates(); // with the marks and factors as they stand
+    void PostCell(const SqlRow& row, const std::string& field, const SqlValue& value);
+    std::vector<RateChoice> SelectedRates() const;
+
+    void EditRate();
+    void DeleteRate();
+    void ShowRateGraph();
+
+    Id FTitleID = 0, FUnitID = 0;
+    Id storedTitle = 0;
+    std::unique_ptr<WorkingTable> table; // null while no rates are fetched
+};
+
+} // namespace harbek

@@ -1,0 +1,125 @@
+#include "ProjectFiles.h"
+#include "Folders.h"
+#include "OpenProject.h"
+#include "xml.h"
+#include <QScopedValueRollback>
+
+namespace fs = std::filesystem;
+
+namespace harbek {
+namespace {
+
+constexpr const char* kRatesStore = "CustRates.hbx";
+
+bool Exists(const fs::path& file) {
+    std::error_code ignored;
+    return fs::exists(file, ignored);
+}
+
+// The dialogs leave the question about an existing file to the program.
+FilePrompt Prompt(std::vector<FileFilter> filters, const char* extension) {
+    return {.folder = GetDefaultDocumentsFolder(), .filters = std::move(filters), .defaultExtension = extension, .keepsContent = true};
+}
+
+bool MayWrite(const fs::path& file) {
+    return !Exists(file) || Confirm("File already exists! Overwrite?");
+}
+
+DocumentTexts ProjectTexts() {
+    return {.saveQuestion = "Project data has been changed.\n\rDo you want to save your changes?",
+            .missingFile = "This file no longer exsits!",
+            .open = Prompt({{"Harbek Project Files", {"*.hbf"}}, {"All Files", {"*"}}}, "hbf"),
+            .save = Prompt({{"Harbek Files", {"*.hbf"}}, {"All Files", {"*"}}}, "hbf"),
+            .saveButtons = mbYes | mbNo};
+}
+
+FilePrompt RatesPrompt() {
+    return Prompt({{"Harbek Export File", {"*.hbx"}}}, "hbx");
+}
+
+bool WithFile(const fs::path& file, const char* failure, const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const TPonError& error) {
+        Refuse("File [ " + file.string() + " ] " + failure + "\n" + error.Message);
+        return false;
+    }
+}
+
+} // namespace
+
+std::string StartArgument(const std::vector<std::string>& arguments) {
+    std::string path = arguments.empty() ? "" : arguments.front();
+    for (std::size_t i = 1; arguments.size() > 2 && arguments.front() != "NEW" && i < arguments.size(); ++i) path += " " + arguments[i];
+    return path;
+}
+
+ProjectFiles::ProjectFiles(TdmData& module, QWidget* window)
+    : document(*this, ProjectTexts(), RecentFileList(HarbekSettings(), "MRU", "MRU", 5)), dmData(module), owner(window),
+      renamed(document.Renamed.Subscribe([this] { dmData.FProject.FileName = document.Path(); })) {}
+
+// ---- the project ----
+
+void ProjectFiles::Start(const std::string& argument) {
+    LoadCustomRates();
+    const std::vector<std::string> recent = document.Recent().Files();
+    const fs::path file = !argument.empty() ? argument : recent.empty() ? "" : recent.front();
+    if (argument != "NEW") {
+        if (!Exists(file) && !argument.empty()) Inform("File [ " + argument + " ] could not be located.");
+        if (Exists(file) && OpenDocument(file)) return document.SetPath(fs::absolute(file));
+    }
+    dmData.DoAddProjectFile({.DataVersionName = dmData.DoGetVersionSource(kNinthEdition), .Name = "New Project"});
+}
+
+bool ProjectFiles::New() {
+    const QScopedValueRollback<std::string> shorter(document.Texts().saveQuestion, "Do you want to save your changes?");
+    return document.New();
+}
+
+bool ProjectFiles::NewDocument() {
+    return TfrmOpenProject(owner, dmData).exec() == QDialog::Accepted;
+}
+
+bool ProjectFiles::OpenDocument(const fs::path& file) {
+    if (Exists(file)) return WithFile(file, "could not be opened.", [&] { DoXMLReadProject(dmData, file); });
+    Refuse("File does not exist.");
+    return false;
+}
+
+bool ProjectFiles::SaveDocument(const fs::path& file) {
+    return (file == document.Path() || MayWrite(file)) && WithFile(file, "could not be saved.", [&] { DoXMLWriteProject(dmData, file); });
+}
+
+// ---- custom rates ----
+
+void ProjectFiles::LoadCustomRates() {
+    const fs::path store = ProgramDataPath(kRatesStore), file = Exists(store) ? store : ProgramFolder() / kRatesStore;
+    mayStoreRates = true;
+    if (!Exists(file) || WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); }) || file != store) return;
+    fs::path aside;
+    for (int n = 1; Exists(aside = store.parent_path() / ("CustRates.unread" + std::to_string(n) + ".hbx"));) ++n;
+    std::error_code error;
+    fs::rename(store, aside, error);
+    mayStoreRates = !error;
+    if (!error) Inform("The file is kept as [ " + aside.string() + " ].");
+}
+
+void ProjectFiles::StoreCustomRates() {
+    const fs::path store = ProgramDataPath(kRatesStore);
+    if (mayStoreRates) WithFile(store, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, store); });
+}
+
+void ProjectFiles::ImportCustomRates() {
+    FilePrompt prompt = RatesPrompt();
+    for (const fs::path& file : Prompts().OpenFiles(prompt))
+        if (Exists(file)) WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); });
+}
+
+void ProjectFiles::ExportCustomRates() {
+    FilePrompt prompt = RatesPrompt();
+    const auto file = Prompts().SaveFile(prompt);
+    if (file && MayWrite(*file)) WithFile(*file, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, *file); });
+}
+
+} // namespace harbek

@@ -1,0 +1,26 @@
+#include "CommonExceptionsUnit.h"
+#include "Folders.h"
+#include "Main.h"
+#include "ProgramWindows.h"
+#include "Splash.h"
+#include "SuiteApplication.h"
+
+int main(int argc, char** argv) {
+    using namespace harbek;
+    SuiteApplication application(argc, argv, {"Harbek", "Harbek 10", kSettingsFile, "harbek"});
+    ProgramWindows windows(nullptr);
+    TfrmSplash splash;
+    splash.show();
+    splash.repaint();
+
+    SqlConnection database;
+    std::optional<TdmData> dmData;
+    if (!Perform([&] { dmData.emplace(database, Prompts(), ProgramFolder() / "Catalogue"); })) return 1;
+    TfrmMain window(*dmData);
+    windows.onSaveAs = [&window] { window.files.document.SaveAs(); };
+    windows.onQuit = windows.onExit = [&window] { window.close(); };
+    window.show();
+    Perform([&] { window.Start({argv + 1, argv + argc}); });
+    splash.raise();
+    return QApplication::exec();
+}

@@ -1,0 +1,171 @@
+#include "CustReport.h"
+#include "Reports.h"
+#include <QtWidgets>
+
+namespace harbek {
+namespace {
+
+constexpr int kAlternative = static_cast<int>(ResultLevel::Alternative), kThroughPhase = static_cast<int>(ResultLevel::ThroughPhase);
+
+QWidget* Captioned(const QString& caption, QWidget* list) {
+    auto* pane = new QWidget;
+    auto* rows = new QVBoxLayout(pane);
+    rows->setContentsMargins({});
+    rows->addWidget(Heading(caption));
+    rows->addWidget(list);
+    return pane;
+}
+
+std::optional<int> RowNamed(const QListWidget& list, const QString& name) {
+    const auto found = list.findItems(name, Qt::MatchFixedString);
+    return found.isEmpty() ? std::nullopt : std::optional(list.row(found.front()));
+}
+
+} // namespace
+
+TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module)
+    : TBaseForm(owner, module, "frmCustReport", "Report Configuration"), lbStd(new QListWidget), lbCust(new QListWidget),
+      scopes(new QButtonGroup(this)) {
+    btnClear = Button("Clear", "Start with empty rows.", [this] {
+        for (QListWidget* list : {lbStd, lbCust}) list->clearSelection();
+        ShowDefinition({});
+    });
+    btnSave = Button("Save Report", "Keep these rows under the report name.", [this] { Save(); });
+    btnRemove = Button("Remove Report", "Remove the selected custom report.", [this] { Remove(); });
+    btnReport = Button("Create Report", "Show the summary of the ticked rows.", [this] { CreateReport(); });
+    auto* panes = new QHBoxLayout;
+    panes->addWidget(ListsPane(), 2);
+    panes->addWidget(ChoicePane(), 3);
+    auto* rows = new QVBoxLayout(this);
+    rows->addLayout(panes, 1);
+    rows->addLayout(InRow({btnReport, nullptr, OkCancelButtons("", "&Close")}));
+    setMinimumSize(QSize(700, 450).expandedTo(rows->minimumSize()));
+    resize(940, 460);
+
+    On(cbAlternative, &QComboBox::activated, [this] { DoPopulatePhases(); });
+    On(lbStd, &QListWidget::itemSelectionChanged, [this] {
+        if (lbStd->selectedItems().isEmpty()) return;
+        lbCust->clearSelection();
+        scopes->button(kAlternative)->setChecked(true);
+        ShowDefinition(StandardReports()[lbStd->row(lbStd->selectedItems().front())]);
+    });
+    On(lbCust, &QListWidget::itemSelectionChanged, [this] {
+        if (lbCust->selectedItems().isEmpty()) return;
+        lbStd->clearSelection();
+        ShowDefinition(stored.DoLoadReport(customNames.at(lbCust->row(lbCust->selectedItems().front())).id));
+    });
+    cbAlternative->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)), 0);
+    DoPopulatePhases();
+    DoPopulateList();
+}
+
+QWidget* TfrmCustReport::ListsPane() {
+    for (const ReportDefinition& report : StandardReports()) lbStd->addItem(Shown(report.name));
+    auto* splitter = new QSplitter(Qt::Vertical);
+    splitter->setChildrenCollapsible(false);
+    splitter->addWidget(Captioned("Standard Reports", lbStd));
+    splitter->addWidget(Captioned("Custom Reports", lbCust));
+    return splitter;
+}
+
+QWidget* TfrmCustReport::ChoicePane() {
+    auto* levels = new QHBoxLayout;
+    for (int level = 0; const char* caption : {"Alternative Report", "Phase Report", "Alternative Up To Phase"}) {
+        scopes->addButton(new QRadioButton(caption), level);
+        levels->addWidget(scopes->button(level++));
+    }
+    scopes->button(kAlternative)->setChecked(true);
+    auto* pane = new QWidget;
+    auto* rows = new QVBoxLayout(pane);
+    rows->setContentsMargins({});
+    rows->addLayout(levels);
+    rows->addLayout(InRow({new QLabel("Alternative"), new QLabel("Phase")}));
+    rows->addLayout(InRow({cbAlternative, cbPhase}));
+    rows->addLayout(TimeRows());
+    rows->addLayout(InRow({nullptr, btnClear}));
+    rows->addStretch();
+    rows->addWidget(new QLabel("Report Name"));
+    rows->addWidget(edName);
+    rows->addLayout(InRow({nullptr, btnSave, btnRemove}));
+    return pane;
+}
+
+QLayout* TfrmCustReport::TimeRows() {
+    auto* grid = new QGridLayout;
+    for (int column = 0; const char* caption : {"Use", "Day of Week", "Time Period"}) grid->addWidget(new QLabel(caption), 0, column++);
+    for (int line = 1; TimeRow & row : timeRows) {
+        row = {new QCheckBox, new NameBox, new NameBox};
+        row.day->Fill(dmData.DoCreateDowList());
+        row.period->Fill(Headed({kWholeDay, kDailyName}, dmData.DoCreatePeriodList()));
+        for (NameBox* list : {row.day, row.period}) {
+            list->setToolTip("Selectingor leaving blank indicates average daily traffic.");
+            list->setEnabled(false);
+            connect(row.use, &QCheckBox::toggled, list, &QWidget::setEnabled);
+        }
+        for (int column = 0; QWidget * control : QWidgetList{row.use, row.day, row.period}) grid->addWidget(control, line, column++);
+        ++line;
+    }
+    grid->setColumnStretch(2, 1);
+    return grid;
+}
+
+void TfrmCustReport::DoPopulatePhases() {
+    cbPhase->Fill(NamesOf(dmData.DoCreatePhaseList(cbAlternative->Chosen())), 0);
+    QAbstractButton* upTo = scopes->button(kThroughPhase);
+    upTo->setEnabled(cbPhase->count() >= 3);
+    if (!upTo->isEnabled() && upTo->isChecked()) scopes->button(kAlternative)->setChecked(true);
+}
+
+void TfrmCustReport::DoPopulateList() {
+    lbCust->clearSelection();
+    lbCust->clear();
+    customNames = stored.DoPopulateList();
+    for (const Named& report : customNames) lbCust->addItem(Shown(report.name));
+}
+
+void TfrmCustReport::ShowDefinition(const ReportDefinition& definition) {
+    edName->setText(Shown(definition.name));
+    for (std::size_t i = 0; i < timeRows.size(); ++i) {
+        timeRows[i].use->setChecked(definition.rows[i].use);
+        timeRows[i].day->Select(definition.rows[i].time.dow);
+        timeRows[i].period->Select(definition.rows[i].time.period);
+    }
+}
+
+ReportDefinition TfrmCustReport::DoFillArrays() const {
+    const auto chosenOrFirst = [](const NameBox* list) { return Id{list->itemData(std::max(list->currentIndex(), 0)).toLongLong()}; };
+    ReportDefinition definition{edName->text().toStdString()};
+    for (std::size_t i = 0; i < timeRows.size(); ++i)
+        definition.rows[i] = {timeRows[i].use->isChecked(), {chosenOrFirst(timeRows[i].day), chosenOrFirst(timeRows[i].period)}};
+    return definition;
+}
+
+void TfrmCustReport::Save() {
+    const QString name = edName->text();
+    const auto custom = RowNamed(*lbCust, name);
+    if (name.trimmed().isEmpty()) return Inform("A Report Name is required.");
+    if (custom && !Confirm("Overwrite existing report settings with current settings?")) return;
+    if (!custom && RowNamed(*lbStd, name) && !Confirm("Save as custom report with same name as standard report?")) return;
+    stored.DoSaveReport(custom ? customNames.at(*custom).id : stored.DoFindReportID(), DoFillArrays());
+    DoPopulateList();
+}
+
+void TfrmCustReport::Remove() {
+    if (lbCust->selectedItems().isEmpty()) return Inform("Only custom reports may be removed.");
+    const Named report = customNames.at(lbCust->row(lbCust->selectedItems().front()));
+    if (!Confirm("Removing custom report : " + report.name + "\n\rAre you sure?")) return;
+    stored.DoRemoveReport(report.id);
+    DoPopulateList();
+}
+
+void TfrmCustReport::CreateReport() {
+    std::vector<TimeSlot> columns;
+    const ReportDefinition definition = DoFillArrays();
+    for (const auto& [use, time] : definition.rows)
+        if (use) columns.push_back(time);
+    if (columns.empty()) return Inform("At least one day of week and time period must be selected.");
+    const Scope scope{static_cast<ResultLevel>(scopes->checkedId()), cbAlternative->Chosen(), cbPhase->Chosen()};
+    ShowReport(this, dmData, [&](TfrmReports& reports) { return reports.DoCustReport(scope, columns); });
+}
+
+} // namespace harbek

@@ -1,0 +1,213 @@
+#include "AddDrive.h"
+#include "ConfigAlt.h"
+#include "ConfigPhase.h"
+#include "DriveEdit.h"
+#include "Driveway.h"
+#include "ICConfig.h"
+#include "LandUse.h"
+#include "Note.h"
+#include "PassBy.h"
+#include "RateCharts.h"
+#include "VerSource.h"
+#include "WindowFixture.h"
+
+using namespace harbek;
+using testing::HasSubstr;
+using TripEditors = TripTest;
+
+constexpr int kSelected = 0, kFactor = 7, kUseEquation = 16;
+
+TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
+    NewProject();
+    TfrmLandUse form(nullptr, dm, 0);
+    Pick(form.cbITE, "710");
+    EXPECT_EQ(form.cbCategory->currentText() + "/" + form.edLUName->text(), "Office/OFFICE 1");
+    Pick(form.cbUnits, "1000 Sq. Ft. Floor Area");
+    form.edSize->SetValue(12.7);
+    Answer({mrYes, mrOk, mrOk});
+    InNext<TfrmEditRate>([](TfrmEditRate& editor) {
+        Pick(editor.cbPeriod, "PM Peak Hour of Adjacent Street Traffic");
+        editor.edAvgRate->SetValue(1);
+        editor.edCoeff->SetValue(3.845); // and no intercept
+        editor.edDistIn->SetValue(37);
+        editor.edDistIn->OnExit.Fire();
+        EXPECT_EQ(editor.edDistOut->GetValue(), 63);
+        editor.rgType->button(kLinear)->click();
+        editor.reject();
+    });
+    form.btnCreate->click();
+    form.accept();
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("At least one of the listed rates"));
+
+    Edit(form.dbGrid, 0, kSelected);
+    Edit(form.dbGrid, 0, kUseEquation);
+    Edit(form.dbGrid, 0, kFactor, "1.25");
+    form.accept();
+    EXPECT_EQ(dm.DoCalcTrips(LandUse("OFFICE 1"), kEvening), (TripCount{61, 23, 38})); // 3.845 x 12.7 x 1.25 = 61.04
+    EXPECT_EQ(dm.Text("SELECT ICGroupName FROM vw_ProjectRate"), "Office");
+}
+
+TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
+    NewProject();
+    TfrmLandUse form(nullptr, dm, 0);
+    Pick(form.cbCategory, "Retail");
+    Pick(form.cbTitle, "Shopping Center");
+    Pick(form.cbUnits, "1000 Sq. Ft. Leasable Area");
+    form.btnRates->click();
+    const auto marks = [&](const char* field) {
+        std::string text;
+        for (const SqlRow& row : form.dbGrid->Rows()) text += row.Text(field);
+        return text;
+    };
+    EXPECT_EQ(marks("Selected"), "110");
+    Edit(form.dbGrid, 2, kSelected);
+    form.btnCheck->click();
+    for (const int row : {0, 1}) Edit(form.dbGrid, row, kUseEquation);
+    EXPECT_EQ(marks("Selected") + " " + marks("UseEquation"), "101 010");
+    Answer({mrOk});
+    form.btnDelete->click();
+    EXPECT_EQ(prompts.asked.back(), "ITE rates cannot be deleted.");
+    form.accept();
+    EXPECT_EQ(dm.Text("SELECT group_concat(RateID) FROM (SELECT RateID FROM rlRate ORDER BY 1)"), "1,3");
+    EXPECT_EQ(dm.DoGetPassByAmount(form.FLandUseID, kEvening), 0.25);
+}
+
+TEST_F(TripEditors, EditingALandUseKeepsItsNameFactorAndPassBy) {
+    OpenSample();
+    TfrmLandUse form(nullptr, dm, LandUse("Market Hall"));
+    Pick(form.cbTitle, "Shopping Center");
+    form.btnRates->click();
+    EXPECT_FALSE(dm.FHasChanged);
+    form.dbGrid->setCurrentIndex(form.dbGrid->model()->index(2, 1));
+    InNext<TfrmChart>([](TfrmChart& graph) { // from half the size to its double
+        EXPECT_EQ(graph.Chart1->series[0].points.front(), QPointF(32.125, 4.4 * 32.125));
+        EXPECT_NEAR(graph.Chart1->series[1].points.back().y(), 600.5, 0.1);
+    });
+    form.btnChart->click();
+    form.accept();
+    EXPECT_NE(LandUse("Market Hall"), 0);
+    EXPECT_EQ(dm.DoResultPhaseQuery(MixedUse(), kEvening).PhaseTotDataSet.added.total, 554);
+}
+
+TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
+    OpenSample();
+    const Id market = LandUse("Market Hall");
+    TfrmPassBy form(nullptr, dm, market);
+    form.dbgPass->setCurrentIndex(form.dbgPass->model()->index(0, 2));
+    Answer({mrOk});
+    InNext<TfrmEditPassBy>([](TfrmEditPassBy& editor) {
+        EXPECT_EQ(editor.cbVersion->currentText(), "Example");
+        editor.edRate->SetValue(0);
+        EXPECT_FALSE(editor.btnCreate->isEnabled());
+        editor.edRate->SetValue(0.4);
+        Pick(editor.cbVersion, "USER");
+        editor.btnCreate->click();
+    });
+    form.btnCreate->click();
+    Edit(form.dbgPass, 1, 0);
+    EXPECT_EQ(dm.DoGetPassByAmount(market, kEvening), 0.31);
+    form.accept();
+    EXPECT_EQ(dm.DoGetPassByAmount(market, kEvening), 0.4);
+    EXPECT_EQ(dm.DoSelectLandUsePassBy(market).size(), 1u);
+
+    TfrmVerSource sources(nullptr, dm);
+    Answer({mrOk, mrOk});
+    for (const int row : {0, 1}) {
+        sources.lbSource->setCurrentRow(row);
+        sources.btnDelete->click();
+    }
+    EXPECT_THAT(prompts.asked, testing::ElementsAre("Custom rate created!", HasSubstr("[USER] is the default"), HasSubstr("is in use")));
+}
+
+TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
+    OpenSample();
+    dm.FProject.CurrentAlt = MixedUse().alt;
+    TfrmConfigPhase form(nullptr, dm);
+    form.dtpComplete->setDate({2033, 1, 1});
+    form.dtpComplete->setDate({2033, 2, 1});
+    QTest::keyClicks(form.edName, "'s");
+    EXPECT_EQ(RowText(form.dbgPhase, 0) + " " + RowText(form.dbgPhase, 1), "Shops|06/01/2032 Offices`s|02/01/2033");
+}
+
+TEST_F(TripEditors, AlternativesKeepDistinctNamesAndOneRemains) {
+    NewProject();
+    TfrmConfigAlt form(nullptr, dm);
+    Answer({mrOk, mrOk, mrYes});
+    form.btnRemove->click();
+    form.btnAdd->click();
+    form.edtName->selectAll();
+    QTest::keyClicks(form.edtName, "ALTERNATIVE 1");
+    Q_EMIT form.edtName->editingFinished();
+    EXPECT_EQ(form.edtName->text(), "Alternative 2");
+    form.btnRemove->click();
+    EXPECT_THAT(prompts.asked, testing::ElementsAre(HasSubstr("is not allowed"), HasSubstr("UNIQUE"), HasSubstr("[ Alternative 2 ]?")));
+    EXPECT_EQ(dm.FProject.CurrentAlt, Alternative("Alternative 1"));
+}
+
+TEST_F(TripEditors, OnlyCustomCaptureRatesAreEditedAndEachKeepsItsTwin) {
+    OpenSample();
+    TfrmICConfig form(nullptr, dm, MixedUse().alt);
+    Pick(form.cbTime, "PM Peak");
+    EXPECT_EQ(RowText(form.sgFrom, 2), "Office|0.00|0.00|0.00|0.03|0.00|0.17");
+    EXPECT_EQ(RowText(form.sgTo, 2), "Office|0.00|0.00|0.00|0.33|0.00|0.27");
+    Answer({mrOk});
+    Edit(form.sgTo, 2, 6, "1.5");
+    const CaptureRates fromShops = dm.DoGetICRates(kCustomSource, 4, {5, 4});
+    EXPECT_EQ(std::pair(fromShops.enter, fromShops.exit), std::pair(0.99, 0.04));
+    Edit(form.dbgProx, 0, 1, "1000");
+    EXPECT_EQ(RowText(form.dbgProx, 0), "Cinema to Residential|1000|0.93");
+
+    Pick(form.cbICS, "NCHRP");
+    EXPECT_EQ(form.cbTime->count(), 2);
+    EXPECT_EQ(RowText(form.sgFrom, 2), "Office||||||");
+    EXPECT_FALSE(form.sgFrom->model()->index(2, 6).flags() & Qt::ItemIsEditable);
+    EXPECT_EQ(dm.DoGetICSourceFromProjID(dm.FProject.ProjectID), kNchrpSource);
+}
+
+TEST_F(TripEditors, DrivewaysShareTheAddedVolume) {
+    OpenSample();
+    dm.FProject.CurrentAlt = MixedUse().alt;
+    dm.FProject.CurrentPhase = Phase("Offices");
+    TfrmDriveway form(nullptr, dm);
+    EXPECT_FALSE(dm.FHasChanged);
+    Pick(form.cbTime, "Weekday PM Peak Hour of Adjacent Street Traffic");
+    Answer({mrOk, mrNo, mrYes});
+    InNext<TfrmAddDrive>([](TfrmAddDrive& dialog) {
+        dialog.edName->setText(" dock road");
+        dialog.accept();
+        dialog.edName->setText("Alley");
+        Pick(dialog.cbPhase, "Homes");
+        dialog.accept();
+    });
+    form.btnAdd->click();
+    EXPECT_EQ(form.cbPhase->currentText(), "Homes");
+    EXPECT_EQ(RowText(form.dbgDriveway, 1), "Dock Road|Right in, right out|37|45|81|149"); // of 221 and 333, cut off
+    InNext<TfrmDriveEdit>([](TfrmDriveEdit& editor) {
+        editor.btnDefault->click();
+        Edit(editor.dbgDrive, 2, 1, "34");
+        editor.accept();
+        EXPECT_TRUE(editor.isVisible());
+        editor.accept();
+    });
+    form.btnPercent->click();
+    EXPECT_EQ(RowText(form.dbgDriveway, 2), "Alley||34|33|75|109");
+}
+
+TEST_F(TripEditors, NotesTakeTheirKindFromTheirPlace) {
+    OpenSample();
+    TfrmNote form(nullptr, dm, {MixedUse().alt, Phase("Shops")});
+    EXPECT_EQ(form.dbgNote->Rows().size(), 1u);
+    Pick(form.cbAlt, "Homes Only");
+    form.btnAdd->click();
+    form.MemoNoteText->setPlainText("one\ntwo");
+    form.edAuthor->setText("Me");
+    form.btnPost->click();
+    form.btnEdit->click();
+    Pick(form.cbPhase, "All Blocks");
+    form.btnPost->click();
+    const SqlRow note = dm.qryNote().back();
+    EXPECT_EQ(note.Text("RecType") + note.Text("Author") + note.Text("NoteText"), "PhaseMeone\ntwo\n");
+    Answer({mrYes});
+    form.btnDelete->click();
+    EXPECT_EQ(Count("Note"), 2);
+}

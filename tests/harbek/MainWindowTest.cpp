@@ -1,0 +1,102 @@
+#include "Folders.h"
+#include "LandUse.h"
+#include "Main.h"
+#include "OpenProject.h"
+#include "WindowFixture.h"
+
+using namespace harbek;
+using testing::HasSubstr;
+
+namespace {
+
+class TripProgram : public TripTest {
+protected:
+    TripProgram() {
+        std::filesystem::copy(SampleProject(), file);
+        std::filesystem::remove(store);
+        HarbekSettings().DeleteTree("MRU");
+    }
+    static void Choose(const QWidget& menus, const QString& caption) {
+        for (QAction* item : menus.findChildren<QAction*>())
+            if (item->text().remove('&') == caption) return item->trigger();
+        ADD_FAILURE() << "no item " << caption.toStdString();
+    }
+
+    const std::filesystem::path file = folder / "My big Site.hbf", store = ProgramDataPath("CustRates.hbx");
+    TfrmMain window{dm};
+};
+
+} // namespace
+
+TEST_F(TripProgram, EveryNodeOfTheTreeShowsItsResult) {
+    window.Start({(folder / "My").string(), "big", "Site.hbf"});
+    std::vector<std::string> captions;
+    for (QTreeWidgetItemIterator item(window.Tree); *item; ++item) {
+        window.Tree->setCurrentItem(*item);
+        captions.push_back(window.results->pnlLabel->text().toStdString());
+    }
+    EXPECT_THAT(captions, testing::IsSupersetOf({"Mixed Use Summary", "Internal Capture for Alternative [Mixed Use] through Phase [Shops]",
+                                                 "Time Periods : Offices", "Shops Summary : Saturday Peak Hour of Generator",
+                                                 "Homes : Land Use Summary", "Land Use Detail", "Homes Internal Capture Summary"}));
+    EXPECT_THAT(captions, testing::Not(testing::Contains(testing::AnyOf("", "Shops Internal Capture Summary", HasSubstr("Phase [Homes]")))));
+
+    const ResultView& view = *window.results;
+    window.Tree->Select({NodeKind::Alternative, MixedUse().alt});
+    Pick(view.cbPeriod, "Weekday PM Peak Hour of Adjacent Street Traffic");
+    EXPECT_EQ(RowText(view.totalsGrid, 3), "Volume Added to Adjacent Streets|221|333|554");
+    window.Tree->Select({NodeKind::CaptureThroughPhase, MixedUse().alt, Phase("Shops")});
+    Pick(view.cbICTime, "PM Peak");
+    EXPECT_EQ(RowText(view.captureGrid, 7), "Totals|26|225|251|10%|27|363|390|7%");
+    EXPECT_FALSE(dm.FHasChanged);
+}
+
+TEST_F(TripProgram, ALandUseIsKnownByItsIdWhereNamesRepeat) {
+    window.Start({file.string()});
+    const TreeNode flats{NodeKind::LandUse, Alternative("Homes Only"), Phase("All Blocks"), LandUse("Quayside Flats")};
+    window.Tree->Select(flats);
+    InNext<TfrmLandUse>([](TfrmLandUse& form) {
+        form.edLUName->setText("Harbor House");
+        form.accept();
+    });
+    Choose(*window.MenuOf(flats), "Edit Land Use");
+    Answer({mrYes});
+    Choose(*window.MenuOf(window.Tree->Current().value()), "Delete Land Use");
+    EXPECT_EQ(dm.DoNumberLUinPhase(MixedUse().alt, Phase("Offices")), 3);
+    EXPECT_EQ(window.results->pnlLabel->text(), "All Blocks Summary    ( No Land Uses Currently Defined )");
+}
+
+TEST_F(TripProgram, NoCancelledOrFailedCommandLosesTheWork) {
+    window.Start({"NEW"});
+    window.show();
+    dm.DoAddPhase("Mine", dm.FProject.CurrentAlt);
+    PutFile(folder / "bad.hbf", "<HARBEK9.0/>");
+    prompts.answers = {{mrYes}, {},                                              // close: no file chosen
+                       {mrYes}, {.files = {folder / "none/x.hbf"}}, {mrOk},      // close: can't be written
+                       {mrYes}, {.files = {file}}, {mrNo},                       // New: won't overwrite
+                       {mrNo},                                                   // New: the dialog is cancelled
+                       {mrNo},  {.files = {folder / "bad.hbf"}}, {mrOk}};        // Open: damaged
+    for (int twice = 0; twice < 2; ++twice) EXPECT_FALSE(window.close());
+    Choose(window, "New");
+    InNext<TfrmOpenProject>([](TfrmOpenProject& form) { form.rgITE->button(1)->click(); });
+    Choose(window, "New");
+    Choose(window, "Open");
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("Project is missing"));
+    EXPECT_TRUE(prompts.answers.empty() && dm.FHasChanged && Phase("Mine") != 0);
+    EXPECT_EQ(dm.FProject.DataVersion, kNinthEdition);
+    EXPECT_EQ(window.windowTitle(), "Harbek 10");
+
+    prompts.answers = {{mrYes}, {.files = {folder / "Mine.hbf"}}};
+    EXPECT_TRUE(window.close());
+    window.Start({}); // the latest file
+    EXPECT_TRUE(window.windowTitle().endsWith("/mine.hbf") && Phase("Mine") != 0);
+}
+
+TEST_F(TripProgram, AStoreOfRatesThatCannotBeReadIsKeptAside) {
+    PutFile(store, "<HARBEK8.0><CustomRates><RateRecord/></CustomRates></HARBEK8.0>");
+    Answer({mrOk, mrOk});
+    window.Start({file.string()});
+    window.show();
+    EXPECT_TRUE(window.close());
+    EXPECT_THAT(FileContent(store.parent_path() / "CustRates.unread1.hbx"), HasSubstr("<RateRecord/>"));
+    EXPECT_THAT(FileContent(store), HasSubstr("<Coefficient>0.845<"));
+}
