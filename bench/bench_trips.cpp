@@ -26,8 +26,8 @@ struct LargeCatalogue : TemporaryFolder {
                  "RateMax,StdDev,HasEquation,EqTypeID,Coefficient,Intercept\n";
         for (std::size_t i = 0; i < kRates; ++i) {
             const SqlRow& title = titles[i / 6 % titles.size()];
-            lines << i + 1 << ",4," << title.Text("TitleID") << ',' << title.Text("CategoryID") << ',' << title.Text("ICGroupID") << ','
-                  << title.Text("UnitID") << ',' << kDays[i / 6 / titles.size()] << ',' << kPeriods[i % 6] << ",9,45,55,"
+            lines << i + 1 << ",4," << title.Text("TitleID") << ',' << title.Text("CategoryID") << ',' << title.Text("ICGroupID")
+                  << ',' << title.Text("UnitID") << ',' << kDays[i / 6 / titles.size()] << ',' << kPeriods[i % 6] << ",9,45,55,"
                   << 0.5 + i % 37 * 0.1 << ",0.1,9.9,1.2,1," << 1 + i % 2 << ",0.8,1.5\n";
         }
         PutFile(path / "Rate.csv", lines.str());
@@ -71,7 +71,8 @@ void DatabaseStands(benchmark::State& state) {
     const LargeCatalogue catalogue;
     for (auto _ : state) {
         SqlConnection database;
-        state.counters["rates"] = static_cast<double>(TdmData(database, Prompts(), catalogue.path).Int("SELECT count(*) FROM Rate"));
+        state.counters["rates"] =
+            static_cast<double>(TdmData(database, Prompts(), catalogue.path).Int("SELECT count(*) FROM Rate"));
     }
 }
 

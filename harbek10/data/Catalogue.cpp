@@ -65,7 +65,8 @@ public:
         if (cells.size() != columns.size())
             throw TPonError(std::to_string(cells.size()) + " cells under " + std::to_string(columns.size()) + " headings");
         const int64_t id = SqlRow::ToInt(ValueIn(cells.front(), columns.front()));
-        if (id < 1 || id >= kFirstCustomId) throw TPonError("the id must lie between 1 and " + std::to_string(kFirstCustomId - 1));
+        if (id < 1 || id >= kFirstCustomId)
+            throw TPonError("the id must lie between 1 and " + std::to_string(kFirstCustomId - 1));
         insert->Reset();
         for (std::size_t i = 0; i < cells.size(); ++i)
             insert->BindName(std::string(":") + columns[i].name, ValueIn(cells[i], columns[i]));

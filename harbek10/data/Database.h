@@ -17,7 +17,9 @@ public:
     SqlConnection& conSqlite;
     bool FHasChanged = false;
 
-    template <typename... Args> Rows Query(std::string_view sql, const Args&... args) { return Prepared(sql).Bind(args...).Rows(); }
+    template <typename... Args> Rows Query(std::string_view sql, const Args&... args) {
+        return Prepared(sql).Bind(args...).Rows();
+    }
 
     // The first value of the first row; NULL, 0 or the empty text without one.
     template <typename... Args> SqlValue Value(std::string_view sql, const Args&... args) {

@@ -126,7 +126,8 @@ std::string TypeOf(const Column& column) {
 }
 
 std::string CreateTable(const Table& table) {
-    std::string sql = std::string("CREATE TABLE ") + table.name + " (" + table.key + " integer PRIMARY KEY AUTOINCREMENT NOT NULL";
+    std::string sql =
+        std::string("CREATE TABLE ") + table.name + " (" + table.key + " integer PRIMARY KEY AUTOINCREMENT NOT NULL";
     for (const Column& column : table.columns) {
         sql += std::string(", ") + column.name + " " + TypeOf(column) + (column.nullable ? "" : " NOT NULL");
         if (column.byDefault) sql += std::string(" DEFAULT ") + column.byDefault;

@@ -56,7 +56,8 @@ struct CaptureRates {
 
 // A rate of the catalogue, as the editor and the file readers hand it in.
 struct Rate {
-    Id VersionID = 0, TitleID = 0, SubTitleID = 0, CategoryID = 0, ICGroupID = 0, DOWID = 0, PeriodID = 0, UnitID = 0, EqTypeID = 0;
+    Id VersionID = 0, TitleID = 0, SubTitleID = 0, CategoryID = 0, ICGroupID = 0, DOWID = 0, PeriodID = 0, UnitID = 0,
+       EqTypeID = 0;
     int NoOfStudies = 0, AvgSize = 0, DistIn = 0, DistOut = 0, TMin = 0, TMax = 0;
     double AvgRate = 0, RateMin = 0, RateMax = 0, StdDev = 0, XMin = 0, Xmax = 0, R2 = 0, Coefficient = 0, Intercept = 0;
 
@@ -122,7 +123,7 @@ SqlValue OrNull(Id id); // also a period: the whole day is NULL
 TDateTime Today();
 std::string IsoDate(TDateTime date); // as every column holds it
 TDateTime DateIn(std::string_view column);
-double RoundTo(double value, int decimals); // halves to even
+double RoundTo(double value, int decimals);                              // halves to even
 std::string TimeName(const std::string& day, const std::string& period); // the whole day for an empty period
 
 TripCount& operator+=(TripCount& sum, const TripCount& more); // OverflowError

@@ -58,7 +58,8 @@ void TdmData::RegisterFunctions() {
         conSqlite.CreateFunction(name, count, [function](auto values) { return SqlValue(function(Arguments{values})); });
     };
     define("ufn_TripCalc", 4, [](Arguments a) { return Id{LogarithmicTrips(a.Real(0), a.Real(1), a.Real(2), a.Real(3))}; });
-    define("ufn_GetTripVolume", 3, [this](Arguments a) { return Id{GetTripValuesFromTempTripsTable(a.Int(0), a.Time(1)).total}; });
+    define("ufn_GetTripVolume", 3,
+           [this](Arguments a) { return Id{GetTripValuesFromTempTripsTable(a.Int(0), a.Time(1)).total}; });
     define("ufn_GetTripDistribution", 4, [this](Arguments a) -> SqlValue {
         const CachedTrips* found = FindTrips(a.Int(0), a.Time(1));
         if (!found || !found->hasSplit) return {};
@@ -69,7 +70,9 @@ void TdmData::RegisterFunctions() {
                                     "WHERE TitleID = ? AND DOWID = ? AND PeriodID IS ?",
                                     a.Int(0), a.Int(1), OrNull(a.Int(2))));
     });
-    define("ufn_CalcProximityFactor", 4, [this](Arguments a) { return DoGetProxFactor(a.Int(0), {a.Int(1), a.Int(2)}, a.Int(3)); });
+    define("ufn_CalcProximityFactor", 4, [this](Arguments a) {
+        return DoGetProxFactor(a.Int(0), {a.Int(1), a.Int(2)}, a.Int(3));
+    });
     define("ufn_GetVehicleOccupancy", 2, [this](Arguments a) { return DoGetOccupancy(a.Int(0), a.Int(1)); });
     define("ufn_RateVersion", 3, [this](Arguments a) {
         const CachedTrips* found = FindTrips(a.Int(0), a.Time(1));
@@ -125,10 +128,11 @@ TripCount TdmData::GetTripValuesFromTempTripsTable(Id landUse, TimeSlot time) co
 }
 
 TripCount TdmData::DoCalcTrips(Id landUse, TimeSlot time) {
-    const Rows rates = Query("SELECT UnitSize, AdjFactor, UseEquation, HasEquation, AvgRate, DistIn, EqType, Coefficient, Intercept, "
-                             "LandUseName FROM vw_ProjectRate WHERE LandUseID = ? AND DOWID = ? AND PeriodID IS ? "
-                             "ORDER BY ProjectRateID",
-                             landUse, time.dow, OrNull(time.period));
+    const Rows rates =
+        Query("SELECT UnitSize, AdjFactor, UseEquation, HasEquation, AvgRate, DistIn, EqType, Coefficient, Intercept, "
+              "LandUseName FROM vw_ProjectRate WHERE LandUseID = ? AND DOWID = ? AND PeriodID IS ? "
+              "ORDER BY ProjectRateID",
+              landUse, time.dow, OrNull(time.period));
     if (rates.empty()) return {};
     const TripCount trips = TripsOfRate(rates.front());
     return {trips.total, trips.enter, trips.total - trips.enter};

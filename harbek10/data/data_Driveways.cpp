@@ -8,8 +8,8 @@ Id TdmData::DoAddDriveway(Id alt, Id phase, Name name, Name description) {
 }
 
 void TdmData::DoEditDriveway(Id id, Id alt, Id phase, Name name, Name description) {
-    Change("UPDATE Driveway SET AlternativeID = ?, PhaseID = ?, DrivewayName = ?, Description = ? WHERE DrivewayID = ?", alt, phase,
-           name, description, id);
+    Change("UPDATE Driveway SET AlternativeID = ?, PhaseID = ?, DrivewayName = ?, Description = ? WHERE DrivewayID = ?", alt,
+           phase, name, description, id);
 }
 
 void TdmData::DoDeleteDriveway(Id id) {
@@ -45,10 +45,11 @@ void TdmData::SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut) {
 }
 
 Rows TdmData::qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added) {
-    return Query("SELECT d.DrivewayName, d.Description, p.PctIn, p.PctOut, p.PctIn * ? / 100 AS Enter, p.PctOut * ? / 100 AS Exit, "
-                 "DrivewayID, p.DrivewayPctID FROM DrivewayPct p JOIN Driveway d USING (DrivewayID) "
-                 "WHERE p.AlternativeID = ? AND p.PhaseID = ? AND p.DOWID = ? AND p.PeriodID IS ? ORDER BY DrivewayID",
-                 added.enter, added.exit, alt, phase, time.dow, OrNull(time.period));
+    return Query(
+        "SELECT d.DrivewayName, d.Description, p.PctIn, p.PctOut, p.PctIn * ? / 100 AS Enter, p.PctOut * ? / 100 AS Exit, "
+        "DrivewayID, p.DrivewayPctID FROM DrivewayPct p JOIN Driveway d USING (DrivewayID) "
+        "WHERE p.AlternativeID = ? AND p.PhaseID = ? AND p.DOWID = ? AND p.PeriodID IS ? ORDER BY DrivewayID",
+        added.enter, added.exit, alt, phase, time.dow, OrNull(time.period));
 }
 
 // ---- notes ----
@@ -60,9 +61,10 @@ void TdmData::DoInsertNote(NotePlace place, Name text, Name author, TDateTime da
 }
 
 void TdmData::DoUpdateNote(Id note, NotePlace place, Name text, Name author, TDateTime date, Name recType) {
-    Change("UPDATE Note SET AlternativeID = ?, PhaseID = ?, LandUseID = ?, NoteText = ?, Author = ?, ModifiedDate = ?, RecType = ? "
-           "WHERE NoteID = ?",
-           OrNull(place.alt), OrNull(place.phs), OrNull(place.landUse), text, author, IsoDate(date), recType, note);
+    Change(
+        "UPDATE Note SET AlternativeID = ?, PhaseID = ?, LandUseID = ?, NoteText = ?, Author = ?, ModifiedDate = ?, RecType = ? "
+        "WHERE NoteID = ?",
+        OrNull(place.alt), OrNull(place.phs), OrNull(place.landUse), text, author, IsoDate(date), recType, note);
 }
 
 void TdmData::DoDeleteNote(Id landUse) {
@@ -74,8 +76,9 @@ void TdmData::DeleteOneNote(Id note) {
 }
 
 Rows TdmData::qryNote(NotePlace within) {
-    return Query("SELECT * FROM vw_Note WHERE ? IN (0, AlternativeID) AND ? IN (0, PhaseID) AND ? IN (0, LandUseID) ORDER BY NoteID",
-                 within.alt, within.phs, within.landUse);
+    return Query(
+        "SELECT * FROM vw_Note WHERE ? IN (0, AlternativeID) AND ? IN (0, PhaseID) AND ? IN (0, LandUseID) ORDER BY NoteID",
+        within.alt, within.phs, within.landUse);
 }
 
 } // namespace harbek

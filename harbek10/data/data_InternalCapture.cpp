@@ -115,13 +115,15 @@ Rows TdmData::CaptureMatrix(Id source, Id icTime, CaptureSide side) {
 // ---- distances ----
 
 double TdmData::DoGetProxFactor(Id source, GroupPair pair, Id alt) {
-    const SqlValue given = Value("SELECT Distance FROM Distance WHERE AlternativeID = ? AND SrcICGroupID = ? AND DestICGroupID = ?",
-                                 alt, pair.src, pair.dest);
+    const SqlValue given =
+        Value("SELECT Distance FROM Distance WHERE AlternativeID = ? AND SrcICGroupID = ? AND DestICGroupID = ?", alt, pair.src,
+              pair.dest);
     if (given == SqlValue()) return 1;
     if (!Int("SELECT 1 FROM Proximity WHERE SourceID = ?", source)) source = kNchrpSource;
-    const Rows bands = Query("SELECT Factor1, Factor2 FROM Proximity WHERE SourceID = ? AND SrcICGroupID = ? AND DestICGroupID = ? "
-                             "AND LessRange >= ? ORDER BY LessRange",
-                             source, pair.src, pair.dest, given);
+    const Rows bands =
+        Query("SELECT Factor1, Factor2 FROM Proximity WHERE SourceID = ? AND SrcICGroupID = ? AND DestICGroupID = ? "
+              "AND LessRange >= ? ORDER BY LessRange",
+              source, pair.src, pair.dest, given);
     return bands.empty() ? kBeyondWalking : bands.front().Real(0) - bands.front().Real(1) * SqlRow::ToReal(given);
 }
 
@@ -142,7 +144,8 @@ void TdmData::DoInsertDistanceRecord(Id alt, GroupPair pair, double distance) {
 
 void TdmData::DoICConfigHandleProximityAfterPost(Id alt, GroupPair pair, double distance) {
     Transacted([&] {
-        Change("DELETE FROM Distance WHERE AlternativeID = ? AND SrcICGroupID = ? AND DestICGroupID = ?", alt, pair.src, pair.dest);
+        Change("DELETE FROM Distance WHERE AlternativeID = ? AND SrcICGroupID = ? AND DestICGroupID = ?", alt, pair.src,
+               pair.dest);
         if (DoAreDiff(distance, 0)) DoInsertDistanceRecord(alt, pair, RoundTo(distance, 0));
     });
 }
@@ -155,9 +158,10 @@ double TdmData::DoGetOccupancy(Id group, Id alt) {
 }
 
 Rows TdmData::qryOcc(Id alt) {
-    return Query("SELECT ICGroupName || ' Connected Trips' AS Name, ufn_GetVehicleOccupancy(ICGroupID, ?) AS Occupancy, ICGroupID "
-                 "FROM luICGroup ORDER BY Name",
-                 alt);
+    return Query(
+        "SELECT ICGroupName || ' Connected Trips' AS Name, ufn_GetVehicleOccupancy(ICGroupID, ?) AS Occupancy, ICGroupID "
+        "FROM luICGroup ORDER BY Name",
+        alt);
 }
 
 void TdmData::DoInsertOccupancyRecord(Id alt, Id group, double occupancy) {

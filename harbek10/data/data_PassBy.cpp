@@ -45,8 +45,9 @@ double TdmData::DoGetPassByAmount(Id landUse, TimeSlot time) {
 // ---- custom rates ----
 
 Id TdmData::DoCheckForExistingPassByRate(const PassByRate& rate) {
-    const Id id = Int("SELECT PassByID FROM HarbekData_PassBy WHERE TitleID = ? AND VersionID = ? AND DOWID = ? AND PeriodID IS ?",
-                      rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period));
+    const Id id =
+        Int("SELECT PassByID FROM HarbekData_PassBy WHERE TitleID = ? AND VersionID = ? AND DOWID = ? AND PeriodID IS ?",
+            rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period));
     return id != 0 ? id : -1;
 }
 
@@ -64,8 +65,8 @@ Id TdmData::DoInsertPassByRecord(const PassByRate& rate) {
     if (DoIsITE(rate.VersionID)) throw TPonError("A custom rate can't belong to [" + DoGetVersionSource(rate.VersionID) + "].");
     const Id id = DoCheckForExistingPassByRate(rate);
     if (id < 0)
-        return Change(kInsertPassBy, rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period), RoundTo(rate.PassBy, 2),
-                      rate.Studies);
+        return Change(kInsertPassBy, rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period),
+                      RoundTo(rate.PassBy, 2), rate.Studies);
     DoUpdateCustomPassByRate(id, rate);
     return id;
 }

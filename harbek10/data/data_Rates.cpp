@@ -38,11 +38,12 @@ Id TdmData::StoreCustomRate(const Rate& r) {
                      "NoOfStudies, AvgRate, HasEquation) VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, 0, 0)",
                      r.VersionID, r.TitleID, OrNull(r.SubTitleID), r.CategoryID, OrNull(r.ICGroupID), r.DOWID, OrNull(r.PeriodID),
                      r.UnitID);
-        Run("UPDATE Rate SET NoOfStudies = ?, AvgSize = ?, DistIn = ?, DistOut = ?, TMin = ?, TMax = ?, AvgRate = ?, RateMin = ?, "
+        Run("UPDATE Rate SET NoOfStudies = ?, AvgSize = ?, DistIn = ?, DistOut = ?, TMin = ?, TMax = ?, AvgRate = ?, RateMin = "
+            "?, "
             "RateMax = ?, StdDev = ?, XMin = ?, XMax = ?, R2 = ?, Coefficient = ?, Intercept = ?, EqTypeID = ?, HasEquation = ? "
             "WHERE RateID = ?",
-            r.NoOfStudies, r.AvgSize, r.DistIn, r.DistOut, r.TMin, r.TMax, r.AvgRate, r.RateMin, r.RateMax, r.StdDev, r.XMin, r.Xmax,
-            r.R2, r.Coefficient, r.Intercept, OrNull(r.EqTypeID), r.HasEquation(), id);
+            r.NoOfStudies, r.AvgSize, r.DistIn, r.DistOut, r.TMin, r.TMax, r.AvgRate, r.RateMin, r.RateMax, r.StdDev, r.XMin,
+            r.Xmax, r.R2, r.Coefficient, r.Intercept, OrNull(r.EqTypeID), r.HasEquation(), id);
     });
     if (DoIsRateUsed(id)) FHasChanged = true; // the project's file holds a copy
     return id;
@@ -109,7 +110,8 @@ std::unique_ptr<WorkingTable> TdmData::MakeRateTable(Id title, Id unit) {
         table = std::make_unique<WorkingTable>(conSqlite, "TL", kRateTableColumns);
         conSqlite.Run("INSERT INTO " + table->name + kOfferedRates, title, unit, FProject.DataVersion);
     } catch (const SqlError& error) {
-        throw SqlError((table ? "Cannot Insert into LandUse Temp table. " : "Cannot create LandUse Temp table. ") + error.Message);
+        throw SqlError((table ? "Cannot Insert into LandUse Temp table. " : "Cannot create LandUse Temp table. ") +
+                       error.Message);
     }
     return table;
 }
@@ -118,22 +120,24 @@ void TdmData::DoUpdateSelectedRates(Id landUse, const WorkingTable& table) {
     if (landUse <= 0) return DoSelectAllRates(table);
     DoClearAllRates(table);
     for (const SqlRow& link : DoCreateProjectRateIdList(landUse)) {
-        conSqlite.Run("UPDATE " + table.name + " SET Selected = 1, ProjectRateID = ?, AdjFactor = ?, UseEquation = ? WHERE RateID = ?",
+        conSqlite.Run("UPDATE " + table.name +
+                          " SET Selected = 1, ProjectRateID = ?, AdjFactor = ?, UseEquation = ? WHERE RateID = ?",
                       link["ProjectRateID"], link["AdjFactor"], link["UseEquation"], link["RateID"]);
         DoDeselectRatesWithSameTime(table, link.Int("RateID"));
     }
 }
 
 void TdmData::DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate) {
-    conSqlite.Run("UPDATE " + table.name + " AS other SET Selected = 0 WHERE RateID <> ?1 AND EXISTS (SELECT 1 FROM " + table.name +
-                      " own WHERE own.RateID = ?1 AND own.DOWID = other.DOWID AND own.PeriodID IS other.PeriodID)",
+    conSqlite.Run("UPDATE " + table.name + " AS other SET Selected = 0 WHERE RateID <> ?1 AND EXISTS (SELECT 1 FROM " +
+                      table.name + " own WHERE own.RateID = ?1 AND own.DOWID = other.DOWID AND own.PeriodID IS other.PeriodID)",
                   rate);
 }
 
 // Of every time that has no marked rate yet, the first standard one.
 void TdmData::DoSelectAllRates(const WorkingTable& table) {
-    conSqlite.Run("UPDATE " + table.name + " SET Selected = 1 WHERE RecID IN (SELECT min(CASE WHEN VersionStd THEN RecID END) FROM " +
-                  table.name + " JOIN luVersion USING (VersionID) GROUP BY DOWID, PeriodID HAVING NOT max(Selected))");
+    conSqlite.Run("UPDATE " + table.name +
+                  " SET Selected = 1 WHERE RecID IN (SELECT min(CASE WHEN VersionStd THEN RecID END) FROM " + table.name +
+                  " JOIN luVersion USING (VersionID) GROUP BY DOWID, PeriodID HAVING NOT max(Selected))");
 }
 
 void TdmData::DoClearAllRates(const WorkingTable& table) {

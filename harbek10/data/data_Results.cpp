@@ -121,8 +121,8 @@ Rows TdmData::DoCustReportQry(const Scope& scope, const std::vector<TimeSlot>& c
     for (std::size_t column = 1; column <= columns.size(); ++column) {
         const std::string n = std::to_string(column), time = "(LandUseID, :D" + n + ", :T" + n;
         sql += "ufn_RateVersion" + time + ") AS Cust" + n + ", ufn_GetTripVolume" + time + ") AS Total" + n +
-               ", ufn_GetTripDistribution" + time + ", 0) AS Enter" + n + ", ufn_GetTripDistribution" + time + ", 1) AS Exit" + n +
-               ", ";
+               ", ufn_GetTripDistribution" + time + ", 0) AS Enter" + n + ", ufn_GetTripDistribution" + time + ", 1) AS Exit" +
+               n + ", ";
     }
     const std::string byDate = scope.level == ResultLevel::ThroughPhase ? "CompDate, " : "";
     SqlStatement query = conSqlite.Prepare("WITH uses AS (SELECT * FROM temp_vw_ProjectRate WHERE " + InScope(scope.level) +

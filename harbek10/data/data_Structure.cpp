@@ -40,9 +40,10 @@ void TdmData::DoInsertProjectRecord() {
     TProject& p = FProject;
     p.DataVersion = DoGetVersionID(p.DataVersionName);
     if (p.DataVersion == 0) throw TPonError("The catalogue has no data version [" + p.DataVersionName + "].");
-    p.ProjectID = Run("INSERT INTO Project (VersionID, SourceID, ProjectName, ProjectDescription, Analyst, OpenDate, AnalysisDate) "
-                      "VALUES (?, ?, ?, ?, ?, ?, ?)",
-                      p.DataVersion, p.IcID, p.Name, p.Description, p.Analyst, IsoDate(p.OpenDate), IsoDate(p.AnalDate));
+    p.ProjectID =
+        Run("INSERT INTO Project (VersionID, SourceID, ProjectName, ProjectDescription, Analyst, OpenDate, AnalysisDate) "
+            "VALUES (?, ?, ?, ?, ?, ?, ?)",
+            p.DataVersion, p.IcID, p.Name, p.Description, p.Analyst, IsoDate(p.OpenDate), IsoDate(p.AnalDate));
 }
 
 void TdmData::DoUpdateProjectInfo() {
@@ -108,7 +109,8 @@ void TdmData::DoRemovePhase(Id id) {
 // ---- land uses ----
 
 Id TdmData::DoInsertLandUseRecord(Id phase, Name name, double size) {
-    return Change("INSERT INTO HarbekData_LandUse (PhaseID, LandUseName, UnitSize) VALUES (?, ?, ?)", phase, name, RoundTo(size, 2));
+    return Change("INSERT INTO HarbekData_LandUse (PhaseID, LandUseName, UnitSize) VALUES (?, ?, ?)", phase, name,
+                  RoundTo(size, 2));
 }
 
 Id TdmData::DoAddLandUse(Id phase, Name name, double size) {
@@ -181,7 +183,8 @@ std::string TdmData::InScope(ResultLevel level) {
     switch (level) {
     case ResultLevel::Phase: return rated + "PhaseID = ?2";
     case ResultLevel::ThroughPhase:
-        return rated + "AlternativeID = ?1 AND CompDate <= (SELECT own.CompDate FROM HarbekData_Phase own WHERE own.PhaseID = ?2)";
+        return rated +
+               "AlternativeID = ?1 AND CompDate <= (SELECT own.CompDate FROM HarbekData_Phase own WHERE own.PhaseID = ?2)";
     case ResultLevel::Alternative: break;
     }
     return rated + "AlternativeID = ?1 AND ?2 IS NOT NULL";

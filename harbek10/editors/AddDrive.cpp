@@ -4,7 +4,8 @@
 namespace harbek {
 
 TfrmAddDrive::TfrmAddDrive(QWidget* owner, TdmData& module, Id alternative, Id phase, Id driveway)
-    : TBaseForm(owner, module, "frmAddDrive", driveway != 0 ? "Edit Driveway" : "Add Driveway"), DriveID(driveway), curAlt(alternative) {
+    : TBaseForm(owner, module, "frmAddDrive", driveway != 0 ? "Edit Driveway" : "Add Driveway"), DriveID(driveway),
+      curAlt(alternative) {
     for (const SqlRow& stored : dmData.DoGetDrivewayInfo(DriveID)) {
         OldName = stored.Text("DrivewayName");
         edDesc->setText(Shown(stored.Text("Description")));

@@ -3,7 +3,8 @@
 
 namespace harbek {
 
-TfrmConfigPhase::TfrmConfigPhase(QWidget* owner, TdmData& module) : TBaseForm(owner, module, "frmConfigPhase", "Configure Phases") {
+TfrmConfigPhase::TfrmConfigPhase(QWidget* owner, TdmData& module)
+    : TBaseForm(owner, module, "frmConfigPhase", "Configure Phases") {
     dtpComplete->setToolTip("Edit completion date of selected Phase.");
     btnAdd = Button("Add", "Add a new Phase to current Alternative", [this] { Add(); });
     btnRemove = Button("Remove", "Delete selected Phase from list.", [this] { Remove(); });
@@ -39,7 +40,8 @@ void TfrmConfigPhase::ShowRow() {
 }
 
 void TfrmConfigPhase::Store() {
-    if (const auto row = dbgPhase->Current()) dmData.DoUpdatePhase(edName->text().toStdString(), dtpComplete->Day(), row->Int("ID"));
+    if (const auto row = dbgPhase->Current())
+        dmData.DoUpdatePhase(edName->text().toStdString(), dtpComplete->Day(), row->Int("ID"));
     dbgPhase->Reload();
 }
 

@@ -27,7 +27,9 @@ TfrmDriveEdit::TfrmDriveEdit(QWidget* owner, TdmData& module, Id alternative, Id
     resize(460, 400);
 
     dbgDrive->OnPost = [this](const SqlRow& row, const SqlColumn& column, const SqlValue& typed) {
-        const auto share = [&](const char* field) { return static_cast<int>(column.field == field ? SqlRow::ToInt(typed) : row.Int(field)); };
+        const auto share = [&](const char* field) {
+            return static_cast<int>(column.field == field ? SqlRow::ToInt(typed) : row.Int(field));
+        };
         dmData.SetDrivewayShare(row.Int("DrivewayPctID"), share("PctIn"), share("PctOut"));
     };
     dbgDrive->OnFooterCell = [](const SqlColumn& column, double sum, QString& text, SqlCellLook& look) {

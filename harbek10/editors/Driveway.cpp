@@ -5,14 +5,16 @@
 
 namespace harbek {
 
-TfrmDriveway::TfrmDriveway(QWidget* owner, TdmData& module) : TBaseForm(owner, module, "frmDriveway", "Driveway Volume Distribution") {
+TfrmDriveway::TfrmDriveway(QWidget* owner, TdmData& module)
+    : TBaseForm(owner, module, "frmDriveway", "Driveway Volume Distribution") {
     btnAdd = Button("Add", "Add a driveway to this alternative.", [this] { EditDriveway(0); });
-    btnEdit = Button("Edit", "Edit the selected driveway.", [this] { EditDriveway(dbgDriveway->Current().value().Int("DrivewayID")); });
+    btnEdit =
+        Button("Edit", "Edit the selected driveway.", [this] { EditDriveway(dbgDriveway->Current().value().Int("DrivewayID")); });
     btnDelete = Button("Delete", "Delete the selected driveway.", [this] { Delete(); });
     btnPercent = Button("Edit Percentages", "Share the trips among the driveways.", [this] { EditPercentages(); });
     auto* choices = new QGridLayout;
-    for (int column = 0;
-         const auto& [label, list] : {std::pair<const char*, QWidget*>{"Alternative", cbAlt}, {"Phase", cbPhase}, {"Time Period", cbTime}}) {
+    for (int column = 0; const auto& [label, list] :
+                         {std::pair<const char*, QWidget*>{"Alternative", cbAlt}, {"Phase", cbPhase}, {"Time Period", cbTime}}) {
         choices->addWidget(new QLabel(label), 0, column);
         choices->addWidget(list, 1, column);
         choices->setColumnStretch(column++, list == cbTime ? 2 : 1);
@@ -52,7 +54,8 @@ void TfrmDriveway::CreateMissingShares() {
 
 void TfrmDriveway::ShowGrid() {
     const Id alt = cbAlt->Chosen(), phase = cbPhase->Chosen();
-    const TripCount added = dmData.DoResultPhaseQuery({ResultLevel::ThroughPhase, alt, phase}, cbTime->Chosen()).PhaseTotDataSet.added;
+    const TripCount added =
+        dmData.DoResultPhaseQuery({ResultLevel::ThroughPhase, alt, phase}, cbTime->Chosen()).PhaseTotDataSet.added;
     dbgDriveway->SetRows(dmData.qryDriveways(alt, phase, cbTime->Chosen(), added), "DrivewayID");
     dbgDriveway->SetEmptyText(cbTime->count() == 0 ? "Driveways are listed once the alternative has a land use." : "");
     for (QPushButton* button : {btnEdit, btnDelete, btnPercent}) button->setEnabled(!dbgDriveway->Rows().empty());
@@ -69,7 +72,8 @@ void TfrmDriveway::EditDriveway(Id driveway) {
 
 void TfrmDriveway::Delete() {
     const SqlRow row = dbgDriveway->Current().value();
-    if (Confirm("Deleting Driveway <" + row.Text("DrivewayName") + ">. Are you sure?")) dmData.DoDeleteDriveway(row.Int("DrivewayID"));
+    if (Confirm("Deleting Driveway <" + row.Text("DrivewayName") + ">. Are you sure?"))
+        dmData.DoDeleteDriveway(row.Int("DrivewayID"));
     ShowGrid();
 }
 

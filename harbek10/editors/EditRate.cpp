@@ -24,7 +24,8 @@ const NumberField kFields[] = {
     {&TfrmEditRate::edStudies, "Number Of Studies", 0, -100000, kMost, &Rate::NoOfStudies},
     {&TfrmEditRate::edStdDev, "Std. Deviation", 2, kLeast, kMost, &Rate::StdDev},
     {&TfrmEditRate::edAvgSize, "Average Size", 0, -100000, kMost, &Rate::AvgSize},
-    {&TfrmEditRate::edDistIn, "Distribution In", 0, 0, 100, &Rate::DistIn, "Percent of trips entering land use for this time period."},
+    {&TfrmEditRate::edDistIn, "Distribution In", 0, 0, 100, &Rate::DistIn,
+     "Percent of trips entering land use for this time period."},
     {&TfrmEditRate::edDistOut, "Distribution Out", 0, 0, 100, &Rate::DistOut,
      "Percent of trips exiting land use during this time period."},
     {&TfrmEditRate::edXmin, "Chart Domain (Min)", 2, kLeast, kMost, &Rate::XMin},
@@ -116,7 +117,8 @@ void CustomRateForm::Modified() {
 }
 
 void CustomRateForm::reject() {
-    if (modified && Confirm("Modifications have been made to this rate, do you want to save the rate as you leave?") && !SaveRate())
+    if (modified && Confirm("Modifications have been made to this rate, do you want to save the rate as you leave?") &&
+        !SaveRate())
         return;
     TBaseForm::reject();
 }
@@ -179,7 +181,7 @@ bool TfrmEditRate::SaveRate() {
     for (const NumberField& field : kFields) {
         const double value = (this->*field.box)->GetValue();
         if (const auto* whole = std::get_if<int Rate::*>(&field.value))
-            rate.**whole = Round(value);
+            rate.** whole = Round(value);
         else
             rate.*std::get<double Rate::*>(field.value) = value;
     }

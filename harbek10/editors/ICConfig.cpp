@@ -25,7 +25,8 @@ TfrmICConfig::TfrmICConfig(QWidget* owner, TdmData& module, Id alternative)
         ShowRates();
     });
     btnClear = Button("Clear Custom Rates", "Set all custom rates to zero.", [this] {
-        if (Confirm("Harbek will clear all custom internal capture rates.   Are you sure?")) dmData.DoClearInternalCaptureCustomRates();
+        if (Confirm("Harbek will clear all custom internal capture rates.   Are you sure?"))
+            dmData.DoClearInternalCaptureCustomRates();
         ShowRates();
     });
     cbICS->Fill(dmData.DoGetICSourceList(), dmData.FProject.IcID);
@@ -77,7 +78,9 @@ void TfrmICConfig::SetUpMatrix(SqlGrid& grid, Side side) {
     grid.setSelectionBehavior(QAbstractItemView::SelectItems);
     grid.setSelectionMode(QAbstractItemView::NoSelection);
     grid.setEditTriggers(grid.editTriggers() | QAbstractItemView::CurrentChanged);
-    grid.OnCellLook = [this](const SqlRow&, const SqlColumn&) { return SqlCellLook{.locked = dmData.FProject.IcID != kCustomSource}; };
+    grid.OnCellLook = [this](const SqlRow&, const SqlColumn&) {
+        return SqlCellLook{.locked = dmData.FProject.IcID != kCustomSource};
+    };
     grid.OnCellEditor = [](QWidget* parent, const SqlRow&, const SqlColumn&) {
         auto* edInPlace = new TFloatEdit(2, 0, kGreatestEntry, parent);
         edInPlace->setAlignment(Qt::AlignCenter);
@@ -105,7 +108,8 @@ void TfrmICConfig::SetUpLists() {
     dbgProx->OnPost = [this](const SqlRow& row, const SqlColumn&, const SqlValue& feet) {
         dmData.DoICConfigHandleProximityAfterPost(FCurrentAlt, {row.Int("SrcID"), row.Int("DestID")}, SqlRow::ToReal(feet));
     };
-    dbgProx->SetColumns({Words("Name", "Group Connections", 45), Entry("Distance", "Distance", 24, 0, 0, 9999999), Figure("Factor", "Factor", 24)});
+    dbgProx->SetColumns({Words("Name", "Group Connections", 45), Entry("Distance", "Distance", 24, 0, 0, 9999999),
+                         Figure("Factor", "Factor", 24)});
     dbgProx->SetQuery([this] { return dmData.qryProx(FCurrentAlt); }, "ID");
 
     SqlColumn persons = Entry("Occupancy", "Persons Per Vehicle", 1, 2, 0, 999);

@@ -28,10 +28,12 @@ TfrmLandUse::TfrmLandUse(QWidget* owner, TdmData& module, Id landUse)
     for (NameBox* list : {cbCategory, cbTitle, cbUnits}) list->installEventFilter(this);
 
     dbGrid->OnCellLook = RedWhenTicked;
-    dbGrid->OnPost = [this](const SqlRow& row, const SqlColumn& column, const SqlValue& value) { PostCell(row, column.field, value); };
+    dbGrid->OnPost = [this](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
+        PostCell(row, column.field, value);
+    };
     dbGrid->SetColumns(RateGridColumns());
-    dbGrid->SetQuery([this] { return table ? dmData.conSqlite.Query("SELECT * FROM " + table->name + " ORDER BY RecID") : Rows(); },
-                     "RateID");
+    dbGrid->SetQuery(
+        [this] { return table ? dmData.conSqlite.Query("SELECT * FROM " + table->name + " ORDER BY RecID") : Rows(); }, "RateID");
     LoadLandUse();
     DoUpdateForm();
     cbITE->setFocus();
@@ -42,7 +44,8 @@ void TfrmLandUse::MakeButtons() {
     btnColumns = Button("Set Grid Columns", "Select columns to display in Rate grid.", [this] {
         if (TfrmLuGridValues(this, dmData).exec()) dbGrid->SetColumns(RateGridColumns());
     });
-    btnStudy = Button("Studies Graph", "Compare the numbers of studies by unit.", [this] { TfrmStudyChart(this, dmData, FTitleID).exec(); });
+    btnStudy = Button("Studies Graph", "Compare the numbers of studies by unit.",
+                      [this] { TfrmStudyChart(this, dmData, FTitleID).exec(); });
     btnChart = Button("Rate Graph", "Plot the selected rate and its equation.", [this] { ShowRateGraph(); });
     btnCheck = Button("", "Select all rates listed.", [this] {
         dmData.DoSelectAllRates(*table);
@@ -66,8 +69,9 @@ void TfrmLandUse::MakeButtons() {
 }
 
 void TfrmLandUse::Arrange() {
-    const std::pair<const char*, QWidget*> fields[] = {{"ITE", cbITE},     {"Category", cbCategory},    {"Title", cbTitle},
-                                                       {"Units", cbUnits}, {"Number of Units", edSize}, {"Specific Name", edLUName}};
+    const std::pair<const char*, QWidget*> fields[] = {
+        {"ITE", cbITE},     {"Category", cbCategory},    {"Title", cbTitle},
+        {"Units", cbUnits}, {"Number of Units", edSize}, {"Specific Name", edLUName}};
     auto* top = new QGridLayout;
     for (int i = 0; const auto& [label, control] : fields) {
         top->addWidget(new QLabel(label), i / 3 * 2, i % 3);
@@ -79,7 +83,8 @@ void TfrmLandUse::Arrange() {
     rows->addLayout(top);
     rows->addLayout(InRow({btnRates, nullptr, btnChart, btnStudy, btnColumns}));
     rows->addWidget(dbGrid, 1);
-    rows->addLayout(InRow({btnCheck, btnUncheck, btnCreate, btnView, btnDelete, btnNote, nullptr, OkCancelButtons("Accept", "Cancel")}));
+    rows->addLayout(
+        InRow({btnCheck, btnUncheck, btnCreate, btnView, btnDelete, btnNote, nullptr, OkCancelButtons("Accept", "Cancel")}));
     const QWidgetList order{cbITE, cbCategory, cbTitle, cbUnits, edSize, edLUName, btnRates, dbGrid};
     for (int i = 1; i < order.size(); ++i) setTabOrder(order[i - 1], order[i]);
     setMinimumSize(std::max(600, rows->minimumSize().width()), 375);
@@ -106,7 +111,8 @@ void TfrmLandUse::LoadLandUse() {
 
 bool TfrmLandUse::eventFilter(QObject* watched, QEvent* event) {
     auto* list = qobject_cast<QComboBox*>(watched);
-    const bool entered = event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
+    const bool entered =
+        event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
     if (entered && list && list->currentIndex() < 0 && list->count() > 0) {
         list->setCurrentIndex(0);
         Q_EMIT list->activated(0);
@@ -154,7 +160,8 @@ void TfrmLandUse::DoUpdateForm() {
     btnStudy->setEnabled(FTitleID > 0);
     for (QWidget* control : QWidgetList{edSize, btnRates, btnCreate}) control->setEnabled(chosen);
     for (QPushButton* button : {btnChart, btnView, btnDelete, btnCheck, btnUncheck, okButton}) button->setEnabled(listed);
-    dbGrid->SetEmptyText(table ? "There are no rates for this title and unit yet. Enter your own with \"Create / Edit Rate\"." : "");
+    dbGrid->SetEmptyText(table ? "There are no rates for this title and unit yet. Enter your own with \"Create / Edit Rate\"."
+                               : "");
 }
 
 // ---- the rate grid ----
@@ -179,7 +186,8 @@ void TfrmLandUse::RefetchRates() {
     const auto current = dbGrid->Current();
     DoGetRates();
     for (const SqlRow& row : before)
-        dmData.conSqlite.Run("UPDATE " + table->name + " SET Selected = ?, AdjFactor = ?, UseEquation = ? AND HasEquation WHERE RateID = ?",
+        dmData.conSqlite.Run("UPDATE " + table->name +
+                                 " SET Selected = ?, AdjFactor = ?, UseEquation = ? AND HasEquation WHERE RateID = ?",
                              row["Selected"], row["AdjFactor"], row["UseEquation"], row["RateID"]);
     dbGrid->Reload();
     if (current) dbGrid->Locate((*current)["RateID"]);
@@ -218,8 +226,9 @@ void TfrmLandUse::DeleteRate() {
     if (dmData.DoGetRateVersionSTD(rate)) return Inform("ITE rates cannot be deleted.");
     if (dmData.DoIsRateUsed(rate)) {
         const SqlRow used = dmData.DoGetWhereRateUsed(rate);
-        return Inform("This rate is currently used in " + used.Text("nProj") + " projects,\n\r" + used.Text("nPhase") + " phases, and " +
-                      used.Text("nLU") + (used.Int("nLU") < 2 ? " land use " : " land uses ") + "and cannot be deleted.");
+        return Inform("This rate is currently used in " + used.Text("nProj") + " projects,\n\r" + used.Text("nPhase") +
+                      " phases, and " + used.Text("nLU") + (used.Int("nLU") < 2 ? " land use " : " land uses ") +
+                      "and cannot be deleted.");
     }
     if (!Confirm("Deleting rate. Are you sure?")) return;
     dmData.DoDeleteRate(rate);

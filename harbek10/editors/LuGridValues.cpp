@@ -86,7 +86,8 @@ TfrmLuGridValues::TfrmLuGridValues(QWidget* owner, TdmData& module)
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(Heading("Select columns to display in rate table...."));
     rows->addLayout(choices);
-    rows->addLayout(InRow({Button("Default", "Reset to default selection.", tick({})), Button("Select All", "Select all choices.", tick(true)),
+    rows->addLayout(InRow({Button("Default", "Reset to default selection.", tick({})),
+                           Button("Select All", "Select all choices.", tick(true)),
                            Button("Clear All", "Clear all choices.", tick(false)), nullptr, OkCancelButtons("OK", "")}));
     setWindowFlag(Qt::WindowCloseButtonHint, false);
 }

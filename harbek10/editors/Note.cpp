@@ -48,8 +48,9 @@ void TfrmNote::SetUpGrid() {
     SqlColumn date = Figure("ModifiedDate", "Modified Date", 1), text = Words("NoteText", "Note", 2.6);
     date.text = [](const SqlRow& row) { return DateText(DateIn(row.Text("ModifiedDate"))); };
     text.text = [](const SqlRow& row) { return Shown(row.Text("NoteText")).simplified(); };
-    dbgNote->SetColumns({Words("RecType", "Type", 1), Words("AlternativeName", "Alternative", 1.2), Words("PhaseName", "Phase", 1),
-                         Words("LandUseName", "Land Use", 1.2), Words("Author", "Author", 1), date, text});
+    dbgNote->SetColumns({Words("RecType", "Type", 1), Words("AlternativeName", "Alternative", 1.2),
+                         Words("PhaseName", "Phase", 1), Words("LandUseName", "Land Use", 1.2), Words("Author", "Author", 1),
+                         date, text});
     dbgNote->SetSortable(true);
     On(dbgNote->CellClicked, [this](const SqlRow&, int) { ShowNote(); });
     On(dbgNote->CurrentRowChanged, [this] {

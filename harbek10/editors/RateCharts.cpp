@@ -32,11 +32,13 @@ TfrmChart::TfrmChart(QWidget* owner, TdmData& module, const Rate& shown, double 
     Chart1->horizontal.title = Shown(dmData.DoGetUnitName(rate.UnitID));
     Chart1->Add({.name = "Rate", .colour = Qt::blue, .penWidth = 2, .mark = ChartSeries::Mark::Square, .markSize = 5});
     Chart1->Add({.name = "Equation", .colour = Qt::red, .penWidth = 2, .mark = ChartSeries::Mark::Square, .markSize = 5});
-    btnReDraw = Button("Redraw Graph", "Draw the sizes from the minimum to the maximum.", [this] { Draw(edMin->GetValue(), edMax->GetValue()); });
+    btnReDraw = Button("Redraw Graph", "Draw the sizes from the minimum to the maximum.",
+                       [this] { Draw(edMin->GetValue(), edMax->GetValue()); });
     for (TFloatEdit* bound : {edMin, edMax}) bound->setMaximumWidth(100);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(Chart1, 1);
-    rows->addLayout(InRow({new QLabel("Minimum"), edMin, new QLabel("Maximum"), edMax, btnReDraw, nullptr, OkCancelButtons("", "&Close")}));
+    rows->addLayout(
+        InRow({new QLabel("Minimum"), edMin, new QLabel("Maximum"), edMax, btnReDraw, nullptr, OkCancelButtons("", "&Close")}));
     setMinimumSize(650, 500);
     resize(760, 540);
 

@@ -23,8 +23,8 @@ std::string Line(const char* type, const TripCount& trips) {
 std::string LandUseLine(const SqlRow& row, const TripCount& trips) {
     const bool equation = row.Int("UseEquation") && row.Text("HasEquation") == "Yes";
     return row.Text("Code") + "," + Cell(row.Text("LandUseName")) + "," + Cell(row.Text("UnitName")) + "," +
-           General(row.Real("UnitSize")) + ",Unadjusted," + (equation ? row.Text("Equation") : General(row.Real("AvgRate"))) + "," +
-           Figures(trips);
+           General(row.Real("UnitSize")) + ",Unadjusted," + (equation ? row.Text("Equation") : General(row.Real("AvgRate"))) +
+           "," + Figures(trips);
 }
 
 // Pass-by shrinks as the driveway volume does.

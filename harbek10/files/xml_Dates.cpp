@@ -22,8 +22,10 @@ std::optional<TDateTime> DateOf(const std::vector<int>& numbers, std::string ord
     if (numbers.size() == 2) std::erase(order, 'y');
     if (numbers.size() != order.size()) return std::nullopt;
     DateFields date{.year = DecodeDateTime(Today()).year};
-    for (std::size_t i = 0; i < order.size(); ++i) (order[i] == 'y' ? date.year : order[i] == 'm' ? date.month : date.day) = numbers[i];
-    if (date.year < 0 || date.year > 9999 || date.month < 1 || date.month > 12 || date.day < 1 || date.day > 31) return std::nullopt;
+    for (std::size_t i = 0; i < order.size(); ++i)
+        (order[i] == 'y' ? date.year : order[i] == 'm' ? date.month : date.day) = numbers[i];
+    if (date.year < 0 || date.year > 9999 || date.month < 1 || date.month > 12 || date.day < 1 || date.day > 31)
+        return std::nullopt;
     if (date.year < 100) date.year += 2000;
     try {
         return EncodeDateTime(date);

@@ -59,7 +59,8 @@ public:
     }
 
     void PassBy(const XmlRecord& r) {
-        const PassByRate rate{r.Id("TitleID"), VersionOf(r), {r.Id("DOWID"), r.Id("PeriodID")}, r.Real("PassBy"), r.Int("Studies")};
+        const PassByRate rate{
+            r.Id("TitleID"), VersionOf(r), {r.Id("DOWID"), r.Id("PeriodID")}, r.Real("PassBy"), r.Int("Studies")};
         passBys.emplace(r.Id("PassByID"), data.DoInsertPassByRecord(rate));
     }
 
@@ -125,7 +126,8 @@ private:
     }
 
     void Alternative(const XmlRecord& r) {
-        const Id id = data.DoInsertAlternativeRecord(data.FProject.ProjectID, r.Text("AlternativeName"), DoGetDate(r.Text("CompDate")));
+        const Id id =
+            data.DoInsertAlternativeRecord(data.FProject.ProjectID, r.Text("AlternativeName"), DoGetDate(r.Text("CompDate")));
         alternatives.emplace(r.Id("AlternativeID"), id);
         for (const XmlRecord& phase : r.Numbered("Phase", "NumberPhases")) Phase(phase, id);
     }
@@ -152,7 +154,9 @@ private:
                                        r.Int("PctOUT"));
     }
 
-    void Occupancy(const XmlRecord& r) { data.DoInsertOccupancyRecord(AlternativeOf(r), Group(r, "ICGroup"), r.Real("Occupancy")); }
+    void Occupancy(const XmlRecord& r) {
+        data.DoInsertOccupancyRecord(AlternativeOf(r), Group(r, "ICGroup"), r.Real("Occupancy"));
+    }
 
     void ChosenPassBy(const XmlRecord& r) {
         const Id id = Chosen(r, "PassByID", passBys, "SELECT 1 FROM HarbekData_PassBy WHERE PassByID = ?");

@@ -40,7 +40,8 @@ const Section kProjectSections[] = {
      R"(SELECT AlternativeID, PhaseID, DrivewayID, DOWID AS DowID, PeriodID, PctIn AS PctIN, PctOut AS PctOUT FROM DrivewayPct
         ORDER BY DrivewayPctID)"},
     {"OccupancyTable", "OccupancyNumber", "OccupancyRecord",
-     "SELECT AlternativeID, ICGroupName AS ICGroup, Occupancy FROM Occupancy JOIN luICGroup USING (ICGroupID) ORDER BY OccupancyID"},
+     "SELECT AlternativeID, ICGroupName AS ICGroup, Occupancy FROM Occupancy JOIN luICGroup USING (ICGroupID) ORDER BY "
+     "OccupancyID"},
     {"PassByTable", "PassByNumber", "PassByRecord", kCustomPassBy},
     {"rlLandUsePassByTable", "LandUsePassByNumber", "LandUsePassByRecord",
      "SELECT LandUsePassByID, LandUseID, PassByID FROM rlLandUsePassBy ORDER BY LandUsePassByID"},
@@ -93,15 +94,17 @@ void AddProjectTree(TdmData& data, XmlElement& root) {
     head.Add("NumberAlternatives", std::to_string(alternatives.size()));
 
     const auto addLandUses = [&](XmlElement& element, const SqlRow& phase) {
-        AddCounted(element, "NumberLandUses", "LandUse",
-                   data.Query("SELECT LandUseName, LandUseID, UnitSize FROM HarbekData_LandUse WHERE PhaseID = ? ORDER BY LandUseID",
-                              phase["PhaseID"]));
+        AddCounted(
+            element, "NumberLandUses", "LandUse",
+            data.Query("SELECT LandUseName, LandUseID, UnitSize FROM HarbekData_LandUse WHERE PhaseID = ? ORDER BY LandUseID",
+                       phase["PhaseID"]));
     };
     AddNumbered(root, "Alternative", alternatives, [&](XmlElement& element, const SqlRow& alternative) {
-        AddCounted(element, "NumberPhases", "Phase",
-                   data.Query("SELECT PhaseID, PhaseName, CompDate FROM HarbekData_Phase WHERE AlternativeID = ? ORDER BY PhaseID",
-                              alternative["AlternativeID"]),
-                   addLandUses);
+        AddCounted(
+            element, "NumberPhases", "Phase",
+            data.Query("SELECT PhaseID, PhaseName, CompDate FROM HarbekData_Phase WHERE AlternativeID = ? ORDER BY PhaseID",
+                       alternative["AlternativeID"]),
+            addLandUses);
     });
 }
 

@@ -139,8 +139,8 @@ SqlColumn Figure(const std::string& field, const QString& title, double share) {
 }
 
 SqlColumn Entry(const std::string& field, const QString& title, double share, int decimals, double min, double max) {
-    return {field, title, share, Qt::AlignHCenter, decimals > 0 ? SqlColumn::Kind::Real : SqlColumn::Kind::Whole,
-            true,  false, decimals, min, max};
+    return {field,    title, share, Qt::AlignHCenter, decimals > 0 ? SqlColumn::Kind::Real : SqlColumn::Kind::Whole, true, false,
+            decimals, min,   max};
 }
 
 SqlColumn Tick(const std::string& field, const QString& title, double share) {

@@ -29,9 +29,9 @@ class NameBox : public QComboBox {
 public:
     using QComboBox::QComboBox;
 
-    void Fill(const NamedList& items);            // selects none
-    void Fill(const NamedList& items, Id wanted); // selects that one, else the first
-    bool Select(Id id);                           // none when it is not listed
+    void Fill(const NamedList& items);                       // selects none
+    void Fill(const NamedList& items, Id wanted);            // selects that one, else the first
+    bool Select(Id id);                                      // none when it is not listed
     Id Chosen() const { return currentData().toLongLong(); } // 0 without a selection
 };
 
@@ -54,7 +54,7 @@ public:
     void SetDay(TDateTime day); // without a signal
 };
 
-NamedList NamesOf(const Rows& listed);               // of rows with "ID" and "Name"
+NamedList NamesOf(const Rows& listed); // of rows with "ID" and "Name"
 NamedList Headed(const Named& first, NamedList rest);
 
 QLineEdit* TextBox(int length, const std::string& text = "");

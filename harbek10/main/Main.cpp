@@ -6,7 +6,8 @@
 namespace harbek {
 
 TfrmMain::TfrmMain(TdmData& module)
-    : files(module, this), Tree(new ProjectTree(module)), results(new ResultView(module)), dmData(module), habits(*this, "frmMain") {
+    : files(module, this), Tree(new ProjectTree(module)), results(new ResultView(module)), dmData(module),
+      habits(*this, "frmMain") {
     results->setToolTip("Result Panel - Display of results based on selected information.");
     auto* splitter = new QSplitter;
     splitter->setChildrenCollapsible(false);
@@ -52,7 +53,8 @@ QWidget* TfrmMain::ProjectPanel() {
     panel->setFrameShape(QFrame::StyledPanel);
     panel->setToolTip("Project Panel - Display of current project information.");
     auto* grid = new QGridLayout(panel);
-    for (int i = 0; const char* caption : {"Project Name:", "Description:", "Analyst:", "Open Date:", "Analysis Date:", "Data Version:"}) {
+    for (int i = 0;
+         const char* caption : {"Project Name:", "Description:", "Analyst:", "Open Date:", "Analysis Date:", "Data Version:"}) {
         particulars[i] = i == 0 ? Heading() : PlainLabel();
         particulars[i]->setSizePolicy(i < 3 ? QSizePolicy::Ignored : QSizePolicy::Preferred, QSizePolicy::Preferred);
         auto* label = new QLabel(caption);
@@ -65,10 +67,13 @@ QWidget* TfrmMain::ProjectPanel() {
     note->setIcon(Picture("note"));
     auto* buttons = new QGridLayout;
     buttons->addWidget(note, 0, 0);
-    buttons->addWidget(Button("Project Information", "Edit Project information.", [this] {
-        if (TfrmEditProject(this, dmData).exec()) Recompute();
-    }), 0, 1);
-    buttons->addWidget(Button("Add Land Use", "Add Land Use to current Alternative and Phase", [this] { AddLandUse(); }), 1, 0, 1, 2);
+    buttons->addWidget(Button("Project Information", "Edit Project information.",
+                              [this] {
+                                  if (TfrmEditProject(this, dmData).exec()) Recompute();
+                              }),
+                       0, 1);
+    buttons->addWidget(Button("Add Land Use", "Add Land Use to current Alternative and Phase", [this] { AddLandUse(); }), 1, 0, 1,
+                       2);
     grid->addLayout(buttons, 0, 5, 3, 1);
     grid->setColumnStretch(1, 1);
     grid->setColumnMinimumWidth(4, 12);
@@ -143,8 +148,9 @@ void TfrmMain::DoSetupForm() {
 void TfrmMain::DoUpdateForm() {
     const TProject& project = dmData.FProject;
     setWindowTitle(project.FileName.empty() ? "Harbek 10" : "Harbek 10 - " + Shown(project.FileName.string()).toLower());
-    const QStringList texts{Shown(project.Name),        Shown(project.Description), Shown(project.Analyst),
-                            DateText(project.OpenDate), DateText(project.AnalDate), Shown(dmData.DoGetVersionName(project.DataVersion))};
+    const QStringList texts{Shown(project.Name),        Shown(project.Description),
+                            Shown(project.Analyst),     DateText(project.OpenDate),
+                            DateText(project.AnalDate), Shown(dmData.DoGetVersionName(project.DataVersion))};
     for (int i = 0; i < texts.size(); ++i) particulars[i]->setText(texts[i]);
     statusAlternative->setText(Shown(dmData.DoGetAlternativeName(project.CurrentAlt)));
     statusPhase->setText(Shown(dmData.DoGetPhaseName(project.CurrentPhase)));

@@ -49,10 +49,19 @@ void TfrmMain::MakeFileMenu() {
     AddItem(menu, "&New", thenSetUp(newProject), "Create a new project.")->setShortcut(QKeySequence::New);
     AddItem(menu, "&Open", thenSetUp([this] { return files.document.Open(); }), "Open an existing project from file.")
         ->setShortcut(QKeySequence::Open);
-    projectItems << AddItem(menu, "&Save", [this] { if (files.document.Save()) DoUpdateForm(); }, "Save current project to file.");
+    projectItems << AddItem(
+        menu, "&Save",
+        [this] {
+            if (files.document.Save()) DoUpdateForm();
+        },
+        "Save current project to file.");
     projectItems.back()->setShortcut(QKeySequence::Save);
-    projectItems << AddItem(menu, "Save &As ....", [this] { if (files.document.SaveAs()) DoUpdateForm(); },
-                            "Save current project into a new filename.");
+    projectItems << AddItem(
+        menu, "Save &As ....",
+        [this] {
+            if (files.document.SaveAs()) DoUpdateForm();
+        },
+        "Save current project into a new filename.");
     QAction* afterRecent = menu->addSeparator();
     AddItem(menu, "E&xit", [this] { close(); });
     connect(menu, &QMenu::aboutToShow, this, [this, menu, afterRecent] { ListRecentFiles(menu, afterRecent); });
@@ -158,7 +167,9 @@ std::unique_ptr<QMenu> TfrmMain::MenuOf(const TreeNode& node) {
     case NodeKind::PhaseTime:
     case NodeKind::PhaseTimes: add("Time Specific Land Use Report (Phase)", [this, node] { TimeReport(node); }); break;
     case NodeKind::AlternativeTime:
-    case NodeKind::AlternativeTimes: add("Time Specific Land Use Report (Alternative)", [this, node] { TimeReport(node); }); break;
+    case NodeKind::AlternativeTimes:
+        add("Time Specific Land Use Report (Alternative)", [this, node] { TimeReport(node); });
+        break;
     case NodeKind::CaptureThroughPhase: break;
     }
     return menu;
@@ -197,7 +208,8 @@ void TfrmMain::CopyLandUse(TreeNode node) {
 
 void TfrmMain::DeleteLandUse(const TreeNode& node) {
     if (Confirm("Deleting Land Use .... Are you sure?")) dmData.DoDeleteLandUse(node.landUse);
-    Rebuild(kToLandUseLists, {{NodeKind::LandUses, node.alternative, node.phase}, {NodeKind::Phase, node.alternative, node.phase}});
+    Rebuild(kToLandUseLists,
+            {{NodeKind::LandUses, node.alternative, node.phase}, {NodeKind::Phase, node.alternative, node.phase}});
 }
 
 void TfrmMain::EditPassBy(Id landUse) {
@@ -221,9 +233,11 @@ void TfrmMain::CaptureReport(const Scope& scope) {
 
 void TfrmMain::DrivewayReport(Scope scope) {
     if (scope.level == ResultLevel::Phase) {
-        if (dmData.DoNumberDrivewaysInPhase(scope.alt, scope.phs) == 0) return Inform("No driveways are in current phase for report.");
+        if (dmData.DoNumberDrivewaysInPhase(scope.alt, scope.phs) == 0)
+            return Inform("No driveways are in current phase for report.");
     } else {
-        if (dmData.DoNumberDrivewaysInAlternative(scope.alt) == 0) return Inform("No driveways are in current alternative for report.");
+        if (dmData.DoNumberDrivewaysInAlternative(scope.alt) == 0)
+            return Inform("No driveways are in current alternative for report.");
         scope.phs = dmData.DoGetLastPhaseInAlt(scope.alt);
     }
     Report([&](TfrmReports& reports) { return reports.DoDrive1Report(scope); });

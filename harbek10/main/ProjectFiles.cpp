@@ -18,7 +18,10 @@ bool Exists(const fs::path& file) {
 
 // The dialogs leave the question about an existing file to the program.
 FilePrompt Prompt(std::vector<FileFilter> filters, const char* extension) {
-    return {.folder = GetDefaultDocumentsFolder(), .filters = std::move(filters), .defaultExtension = extension, .keepsContent = true};
+    return {.folder = GetDefaultDocumentsFolder(),
+            .filters = std::move(filters),
+            .defaultExtension = extension,
+            .keepsContent = true};
 }
 
 bool MayWrite(const fs::path& file) {
@@ -51,7 +54,8 @@ bool WithFile(const fs::path& file, const char* failure, const std::function<voi
 
 std::string StartArgument(const std::vector<std::string>& arguments) {
     std::string path = arguments.empty() ? "" : arguments.front();
-    for (std::size_t i = 1; arguments.size() > 2 && arguments.front() != "NEW" && i < arguments.size(); ++i) path += " " + arguments[i];
+    for (std::size_t i = 1; arguments.size() > 2 && arguments.front() != "NEW" && i < arguments.size(); ++i)
+        path += " " + arguments[i];
     return path;
 }
 
@@ -88,7 +92,8 @@ bool ProjectFiles::OpenDocument(const fs::path& file) {
 }
 
 bool ProjectFiles::SaveDocument(const fs::path& file) {
-    return (file == document.Path() || MayWrite(file)) && WithFile(file, "could not be saved.", [&] { DoXMLWriteProject(dmData, file); });
+    return (file == document.Path() || MayWrite(file)) &&
+           WithFile(file, "could not be saved.", [&] { DoXMLWriteProject(dmData, file); });
 }
 
 // ---- custom rates ----
@@ -96,7 +101,8 @@ bool ProjectFiles::SaveDocument(const fs::path& file) {
 void ProjectFiles::LoadCustomRates() {
     const fs::path store = ProgramDataPath(kRatesStore), file = Exists(store) ? store : ProgramFolder() / kRatesStore;
     mayStoreRates = true;
-    if (!Exists(file) || WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); }) || file != store) return;
+    if (!Exists(file) || WithFile(file, "could not be read.", [&] { DoXMLImportCustomRates(dmData, file); }) || file != store)
+        return;
     fs::path aside;
     for (int n = 1; Exists(aside = store.parent_path() / ("CustRates.unread" + std::to_string(n) + ".hbx"));) ++n;
     std::error_code error;

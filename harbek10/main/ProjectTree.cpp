@@ -22,7 +22,8 @@ void ProjectTree::DoBuildTree(int openLevels) {
     const QSignalBlocker quiet(this);
     nodes.clear();
     clear();
-    for (const Named& alternative : NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID))) AddAlternative(alternative);
+    for (const Named& alternative : NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)))
+        AddAlternative(alternative);
     OpenLevels(openLevels);
 }
 

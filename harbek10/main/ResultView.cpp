@@ -9,7 +9,8 @@ using Cells = std::vector<std::vector<SqlValue>>;
 
 // A grid is as high as its rows, as far as there is room.
 void Fill(SqlGrid* grid, Rows rows, int leastRows = 1) {
-    const int scrollBar = grid->horizontalScrollBarPolicy() == Qt::ScrollBarAlwaysOff ? 0 : grid->horizontalScrollBar()->sizeHint().height();
+    const int scrollBar =
+        grid->horizontalScrollBarPolicy() == Qt::ScrollBarAlwaysOff ? 0 : grid->horizontalScrollBar()->sizeHint().height();
     grid->setMaximumHeight(grid->HeightFor(std::max(static_cast<int>(rows.size()), leastRows)) + scrollBar);
     grid->SetRows(std::move(rows));
     grid->clearSelection();
@@ -68,7 +69,8 @@ void ResultView::SetColumns() {
     tripsGrid->SetColumns({Figure("ITE", "ITE", 6), Words("Description", "Description", 24), Figure("Size", "Size", 10),
                            Words("Units", "Units", 30), Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10),
                            Figure("Total", "Total", 10)});
-    totalsGrid->SetColumns({Words("Name", "Name", 30), Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10), Figure("Total", "Total", 10)});
+    totalsGrid->SetColumns(
+        {Words("Name", "Name", 30), Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10), Figure("Total", "Total", 10)});
     summaryGrid->SetColumns({Figure("Code", "ITE"), Words("Category", "Category"), Words("Title", "Title"),
                              Words("LandUseName", "Description"), Figure("UnitSize", "Size"), Words("UnitName", "Units")});
     landUseGrid->SetColumns({Figure("ITE", "ITE", 7), Words("Category", "Category", 12), Words("Title", "Title", 30),
@@ -80,11 +82,14 @@ void ResultView::SetColumns() {
                            Figure("AdjFactor", "Adj.")});
     timeGrid->SetColumns({Words("Name", "Time Period", 6), Figure("Enter", "Enter", 1), Figure("Exit", "Exit", 1),
                           Figure("Total", "Total", 1), Figure("PassBy", "PassBy", 1)});
-    captureGrid->SetColumns({Words("Category", "Category", 20), Figure("IntEnter", "Internal", 10), Figure("ExtEnter", "External", 10),
-                             Figure("TotEnter", "Total", 10), Figure("PerEnter", "Percent", 10), Figure("IntExit", "Internal", 10),
-                             Figure("ExtExit", "External", 10), Figure("TotExit", "Total", 10), Figure("PerExit", "Percent", 10)});
+    captureGrid->SetColumns(
+        {Words("Category", "Category", 20), Figure("IntEnter", "Internal", 10), Figure("ExtEnter", "External", 10),
+         Figure("TotEnter", "Total", 10), Figure("PerEnter", "Percent", 10), Figure("IntExit", "Internal", 10),
+         Figure("ExtExit", "External", 10), Figure("TotExit", "Total", 10), Figure("PerExit", "Percent", 10)});
     for (SqlGrid* grid : {totalsGrid, captureGrid})
-        grid->OnCellLook = [grid](const SqlRow& row, const SqlColumn&) { return SqlCellLook{.bold = row[0] == grid->Rows().back()[0]}; };
+        grid->OnCellLook = [grid](const SqlRow& row, const SqlColumn&) {
+            return SqlCellLook{.bold = row[0] == grid->Rows().back()[0]};
+        };
     for (SqlGrid* grid : {tripsGrid, totalsGrid, landUseGrid, timeGrid, captureGrid})
         grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     totalsGrid->setFixedHeight(totalsGrid->HeightFor(std::size(kTotalsLines)));
@@ -223,9 +228,11 @@ void ResultView::ComputeCapture() {
     const TimeSlot time{dmData.DoGetInternalCaptureDOWID(FICTimeID), dmData.DoGetInternalCapturePeriod(FICTimeID)};
     Cells groups;
     for (const ICGroupRow& g : dmData.DoCalcICTrip(node.Covered(), time))
-        groups.push_back({g.Category, g.IntEnter, g.ExtEnter(), g.TotEnter, g.PerEnter(), g.IntExit, g.ExtExit(), g.TotExit, g.PerExit()});
+        groups.push_back(
+            {g.Category, g.IntEnter, g.ExtEnter(), g.TotEnter, g.PerEnter(), g.IntExit, g.ExtExit(), g.TotExit, g.PerExit()});
     Fill(captureGrid,
-         MakeSqlRows({"Category", "IntEnter", "ExtEnter", "TotEnter", "PerEnter", "IntExit", "ExtExit", "TotExit", "PerExit"}, groups));
+         MakeSqlRows({"Category", "IntEnter", "ExtEnter", "TotEnter", "PerEnter", "IntExit", "ExtExit", "TotExit", "PerExit"},
+                     groups));
 }
 
 } // namespace harbek

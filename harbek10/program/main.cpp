@@ -1,6 +1,6 @@
+#include "Main.h"
 #include "CommonExceptionsUnit.h"
 #include "Folders.h"
-#include "Main.h"
 #include "ProgramWindows.h"
 #include "Splash.h"
 #include "SuiteApplication.h"

@@ -5,7 +5,8 @@
 namespace harbek {
 namespace {
 
-constexpr int kAlternative = static_cast<int>(ResultLevel::Alternative), kThroughPhase = static_cast<int>(ResultLevel::ThroughPhase);
+constexpr int kAlternative = static_cast<int>(ResultLevel::Alternative),
+              kThroughPhase = static_cast<int>(ResultLevel::ThroughPhase);
 
 QWidget* Captioned(const QString& caption, QWidget* list) {
     auto* pane = new QWidget;
@@ -92,7 +93,8 @@ QWidget* TfrmCustReport::ChoicePane() {
 
 QLayout* TfrmCustReport::TimeRows() {
     auto* grid = new QGridLayout;
-    for (int column = 0; const char* caption : {"Use", "Day of Week", "Time Period"}) grid->addWidget(new QLabel(caption), 0, column++);
+    for (int column = 0; const char* caption : {"Use", "Day of Week", "Time Period"})
+        grid->addWidget(new QLabel(caption), 0, column++);
     for (int line = 1; TimeRow & row : timeRows) {
         row = {new QCheckBox, new NameBox, new NameBox};
         row.day->Fill(dmData.DoCreateDowList());
@@ -102,7 +104,8 @@ QLayout* TfrmCustReport::TimeRows() {
             list->setEnabled(false);
             connect(row.use, &QCheckBox::toggled, list, &QWidget::setEnabled);
         }
-        for (int column = 0; QWidget * control : QWidgetList{row.use, row.day, row.period}) grid->addWidget(control, line, column++);
+        for (int column = 0; QWidget * control : QWidgetList{row.use, row.day, row.period})
+            grid->addWidget(control, line, column++);
         ++line;
     }
     grid->setColumnStretch(2, 1);
@@ -133,7 +136,9 @@ void TfrmCustReport::ShowDefinition(const ReportDefinition& definition) {
 }
 
 ReportDefinition TfrmCustReport::DoFillArrays() const {
-    const auto chosenOrFirst = [](const NameBox* list) { return Id{list->itemData(std::max(list->currentIndex(), 0)).toLongLong()}; };
+    const auto chosenOrFirst = [](const NameBox* list) {
+        return Id{list->itemData(std::max(list->currentIndex(), 0)).toLongLong()};
+    };
     ReportDefinition definition{edName->text().toStdString()};
     for (std::size_t i = 0; i < timeRows.size(); ++i)
         definition.rows[i] = {timeRows[i].use->isChecked(), {chosenOrFirst(timeRows[i].day), chosenOrFirst(timeRows[i].period)}};

@@ -32,8 +32,9 @@ void Rewrite(ReportSource& source, const QString& column, const std::function<QS
 ReportSource SourceOf(const std::vector<ICGroupRow>& groups) {
     ReportSource source{{"Category", "IntEnter", "ExtEnter", "TotEnter", "PerEnter", "IntExit", "ExtExit", "TotExit", "PerExit"}};
     for (const ICGroupRow& g : groups)
-        source.rows.push_back({Shown(g.Category), Number(g.IntEnter), Number(g.ExtEnter()), Number(g.TotEnter), Shown(g.PerEnter()),
-                               Number(g.IntExit), Number(g.ExtExit()), Number(g.TotExit), Shown(g.PerExit())});
+        source.rows.push_back({Shown(g.Category), Number(g.IntEnter), Number(g.ExtEnter()), Number(g.TotEnter),
+                               Shown(g.PerEnter()), Number(g.IntExit), Number(g.ExtExit()), Number(g.TotExit),
+                               Shown(g.PerExit())});
     return source;
 }
 
@@ -44,7 +45,8 @@ void SetTotals(ReportData& content, int column, const std::string& time, const P
         for (int figure = 3 * column - 2; const int value : {trips.enter, trips.exit, trips.total})
             content.variables[stem + Number(figure++)] = Number(value);
     const int percent = totals.unadjusted.total < 1 ? 0 : Round(totals.internalCapture.total * 100.0 / totals.unadjusted.total);
-    content.variables["ICPercent" + Number(column)] = "Total " + Shown(time) + " Internal Capture = " + Number(percent) + " Percent";
+    content.variables["ICPercent" + Number(column)] =
+        "Total " + Shown(time) + " Internal Capture = " + Number(percent) + " Percent";
 }
 
 } // namespace
@@ -57,7 +59,8 @@ void ShowReport(QWidget* owner, TdmData& data, const std::function<TripReport(Tf
     }();
     if (report.pages.PageCount() == 0) return Inform("No Land Uses are in current alternative for report.");
     const std::filesystem::path& file = data.FProject.FileName;
-    BandedPreview(owner, std::move(report.pages), report.title, file.empty() ? GetDefaultDocumentsFolder() : file.parent_path()).exec();
+    BandedPreview(owner, std::move(report.pages), report.title, file.empty() ? GetDefaultDocumentsFolder() : file.parent_path())
+        .exec();
 }
 
 // ---- what all reports say ----
@@ -66,9 +69,12 @@ std::string TfrmReports::DataVersionLine() {
     const Id version = dmData.FProject.DataVersion;
     if (dmData.Int("SELECT 1 FROM vw_ProjectRate WHERE VersionID = ? AND VersionStd", version))
         return "Source: Institute of Transportation Engineers,  " + dmData.DoGetVersionSource(version) +
-               (version == 1 ? ", 2008" : version == kNinthEdition ? ", 2012" : "");
+               (version == 1               ? ", 2008"
+                : version == kNinthEdition ? ", 2012"
+                                           : "");
     std::string sources;
-    for (const SqlRow& row : dmData.Query("SELECT DISTINCT VersionSource FROM vw_ProjectRate WHERE RateID IS NOT NULL ORDER BY 1"))
+    for (const SqlRow& row :
+         dmData.Query("SELECT DISTINCT VersionSource FROM vw_ProjectRate WHERE RateID IS NOT NULL ORDER BY 1"))
         sources += (sources.empty() ? "Source: " : ", ") + row.Text(0);
     return sources;
 }
@@ -89,7 +95,9 @@ TripReport TfrmReports::DoLUDetailReport(const NamedList& landUses) {
     ReportData content = Variables(Dates::Regional);
     for (const auto& [id, name] : landUses) {
         const Rows described = dmData.DoGetLandUseInformation(id);
-        const auto field = [&](const char* column) { return described.empty() ? "" : Figure(column, "").text(described.front()); };
+        const auto field = [&](const char* column) {
+            return described.empty() ? "" : Figure(column, "").text(described.front());
+        };
         content.variables["LandUse"] = "For " + field("UnitSize") + " " + field("UnitName") + " of " + Shown(name);
         content.variables["Title3"] = "( " + field("Code") + " ) " + field("TitleName");
         ReportSource& rates = content.sources["frxDetLUDataSet"] = SourceOf(dmData.DoLUDetailReportQry1(id));
@@ -114,7 +122,8 @@ TripReport TfrmReports::DoIntCaptureReport(const Scope& scope) {
     TripReport report{"Internal Capture Report"};
     ReportData content = Variables(Dates::Regional);
     const Id source = dmData.FProject.IcID;
-    content.variables["Title"] = Shown("AM & PM Peak Hour" + (dmData.LacksCaptureRates(source) ? " - " + dmData.CaptureSourceLabel(source) : ""));
+    content.variables["Title"] =
+        Shown("AM & PM Peak Hour" + (dmData.LacksCaptureRates(source) ? " - " + dmData.CaptureSourceLabel(source) : ""));
     content.variables["ReportName"] =
         Shown(scope.level == ResultLevel::Phase ? dmData.DoGetPhaseName(scope.phs) : dmData.DoGetAlternativeName(scope.alt));
     content.sources["frxIntCaptureDS1"] = SourceOf(dmData.DoCalcICTrip(scope, {kWeekday, kAmStreet}));
@@ -129,7 +138,8 @@ ReportSource TfrmReports::MatrixSource(Id icTime, TdmData::CaptureSide side) {
         source.columns << "Col" + Number(source.columns.size());
         source.rows.front() << Shown(group.Text("Col0"));
         QStringList cells{Shown(group.Text("Col0"))};
-        for (int column = 2; column < group.Count(); ++column) cells << (group.IsNull(column) ? "" : FixedText(group.Real(column), 2));
+        for (int column = 2; column < group.Count(); ++column)
+            cells << (group.IsNull(column) ? "" : FixedText(group.Real(column), 2));
         source.rows.push_back(cells);
     }
     return source;
@@ -164,9 +174,10 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
     progress.ShowProgress(false);
     progress.Main->SetTitle("Loading Driveway Distribution...");
 
-    const Rows times = dmData.Query("SELECT DISTINCT DOWID, PeriodID FROM DrivewayPct JOIN luDOW d USING (DOWID) "
-                                    "LEFT JOIN luPeriod p USING (PeriodID) WHERE PhaseID = ? ORDER BY d.SortOrder DESC, p.SortOrder",
-                                    scope.phs);
+    const Rows times =
+        dmData.Query("SELECT DISTINCT DOWID, PeriodID FROM DrivewayPct JOIN luDOW d USING (DOWID) "
+                     "LEFT JOIN luPeriod p USING (PeriodID) WHERE PhaseID = ? ORDER BY d.SortOrder DESC, p.SortOrder",
+                     scope.phs);
     progress.Main->SetMaxCount(static_cast<int>(times.size()) + 1);
     ReportSource shares{{"DrivewayID", "Name", "PctIn", "PctOut", "TripsIn", "TripsOut"}};
     for (int step = 1; const SqlRow& row : times) {
@@ -196,7 +207,8 @@ void TfrmReports::AddSummary(TripReport& report, const Scope& scope, const std::
     ReportData content = Variables(Dates::Regional);
     content.variables["AlternativeName"] = Shown(dmData.DoGetAlternativeName(scope.alt));
     if (scope.level != ResultLevel::Alternative)
-        content.variables["PhaseName"] = Shown((scope.level == ResultLevel::ThroughPhase ? "(Through) " : "") + dmData.DoGetPhaseName(scope.phs));
+        content.variables["PhaseName"] =
+            Shown((scope.level == ResultLevel::ThroughPhase ? "(Through) " : "") + dmData.DoGetPhaseName(scope.phs));
     ReportSource& landUses = content.sources["frxCustDataSet"] = SourceOf(dmData.DoCustReportQry(scope, columns));
     for (int column = 1; const TimeSlot& time : columns) {
         content.variables[columns.size() == 1 ? "Title" : "Head" + Number(column)] = Shown(dmData.NameOf(time));

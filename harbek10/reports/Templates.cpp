@@ -61,7 +61,8 @@ private:
     QString ForEachTime(const QString& cells) const { // # is the time's number, @ counts its figures on
         QString all;
         for (int time = 1, figure = 1; time <= columns; ++time)
-            for (const QChar c : cells) all += c == '#' ? QString::number(time) : c == '@' ? QString::number(figure++) : QString(c);
+            for (const QChar c : cells)
+                all += c == '#' ? QString::number(time) : c == '@' ? QString::number(figure++) : QString(c);
         return all + "\n";
     }
     QString Columns() const { return (columns == 1 ? "columns 7c 33l 10c 24l" : "columns 7c 40l") + ForEachTime(" 3c 9c 9c 9c"); }
@@ -106,7 +107,8 @@ private:
 } // namespace
 
 ReportLayout frxDetLU() {
-    return ReportLayout::Parse(kLandscape + Title("Detailed Land Use Data", {"[LandUse]", "[Title3]"}) + kProjectLines + R"(
+    return ReportLayout::Parse(kLandscape + Title("Detailed Land Use Data", {"[LandUse]", "[Title3]"}) + kProjectLines +
+                               R"(
         columnheader
           style size=8
           columns 30l 6c 7c 6c 6c 6c 5c 5c 5c 5c 5c 20l 5c
@@ -115,7 +117,7 @@ ReportLayout frxDetLU() {
         master frxDetLUDataSet
           gap 4
           row | {nowrap} [NAME] | [TRIPS] | [PASSBY] | [AvgRate] | [RateMin] | [RateMax] | [StdDev] | [AvgSize] )"
-                                                                                                                R"(| [DistIn] | [DistOut] | [UseEquation] | [Equation] | [R2]
+                               R"(| [DistIn] | [DistOut] | [UseEquation] | [Equation] | [R2]
           row left ink=#505050 | Source : [Source]
     )" + Footer("[Page#]"));
 }

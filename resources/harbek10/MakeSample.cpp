@@ -24,10 +24,11 @@ struct Kind {
 };
 
 const Kind kOffices{710, "1000 Sq. Ft. Floor Area", {{kDay, 9.4, 50}, {kAm, 1.38, 86}, {kPm, 1.27, 19, kLinear, 0.845, 61.3}}};
-const Kind kShops{820,
-                  "1000 Sq. Ft. Leasable Area",
-                  {{kDay, 39.6, 50}, {kAm, 1.12, 61}, {kPm, 4.4, 47, kLogarithmic, 0.71, 2.95, 1.25}, {{kSaturday, kPeakGenerator}, 5.3, 52}},
-                  0.31};
+const Kind kShops{
+    820,
+    "1000 Sq. Ft. Leasable Area",
+    {{kDay, 39.6, 50}, {kAm, 1.12, 61}, {kPm, 4.4, 47, kLogarithmic, 0.71, 2.95, 1.25}, {{kSaturday, kPeakGenerator}, 5.3, 52}},
+    0.31};
 const Kind kHomes{220, "Dwelling Units", {{kDay, 5.9, 50}, {kAm, 0.44, 23}, {kPm, 0.57, 63}}};
 const Kind kDayCare{565, "1000 Sq. Ft. Floor Area", {{kDay, 52, 50}, {kAm, 9.8, 54}, {kPm, 10.6, 44}}, 0.15};
 
@@ -53,15 +54,20 @@ Id AddLandUse(TdmData& data, Id phase, const std::string& name, const Kind& kind
                                               .Intercept = r.intercept});
         data.DoInsertRlRateRecord(id, {rate, r.factor, r.equation != 0});
     }
-    if (kind.pmPassBy > 0) data.DoInsertLandUsePassByRecord(id, data.DoInsertPassByRecord({kind.title, version, kPm, kind.pmPassBy}));
+    if (kind.pmPassBy > 0)
+        data.DoInsertLandUsePassByRecord(id, data.DoInsertPassByRecord({kind.title, version, kPm, kind.pmPassBy}));
     return id;
 }
 
 void AddCapture(TdmData& data, Id alt) {
-    const std::tuple<GroupPair, CaptureRates, CaptureRates, double> links[] = { // morning, evening, feet
-        {{kOfficesGroup, kShopsGroup}, {0.21, 0.19}, {0.09, 0.17}, 900}, {{kOfficesGroup, kHomesGroup}, {0.01, 0.02}, {0.06, 0.03}, 0},
-        {{kShopsGroup, kOfficesGroup}, {0.05, 0.23}, {0.27, 0.04}, 0},   {{kShopsGroup, kHomesGroup}, {0.03, 0.11}, {0.41, 0.22}, 2000},
-        {{kHomesGroup, kOfficesGroup}, {0.04, 0.05}, {0.33, 0.07}, 0},   {{kHomesGroup, kShopsGroup}, {0.13, 0.03}, {0.12, 0.37}, 1800}};
+    const std::tuple<GroupPair, CaptureRates, CaptureRates, double> links[] = {
+        // morning, evening, feet
+        {{kOfficesGroup, kShopsGroup}, {0.21, 0.19}, {0.09, 0.17}, 900},
+        {{kOfficesGroup, kHomesGroup}, {0.01, 0.02}, {0.06, 0.03}, 0},
+        {{kShopsGroup, kOfficesGroup}, {0.05, 0.23}, {0.27, 0.04}, 0},
+        {{kShopsGroup, kHomesGroup}, {0.03, 0.11}, {0.41, 0.22}, 2000},
+        {{kHomesGroup, kOfficesGroup}, {0.04, 0.05}, {0.33, 0.07}, 0},
+        {{kHomesGroup, kShopsGroup}, {0.13, 0.03}, {0.12, 0.37}, 1800}};
     for (const auto& [pair, morning, evening, feet] : links) {
         data.DoInsertCustomICRate(pair, kAmTime, morning);
         data.DoInsertCustomICRate(pair, kPmTime, evening);
@@ -73,7 +79,8 @@ void AddCapture(TdmData& data, Id alt) {
 
 void AddMixedUse(TdmData& data) {
     const Id alt = data.DoInsertAlternativeRecord(data.FProject.ProjectID, "Mixed Use", Day(2034, 9, 15));
-    const Id first = data.DoInsertPhaseRecord(alt, "Offices", Day(2031, 3, 4)), second = data.DoInsertPhaseRecord(alt, "Shops", Day(2032, 6, 1)),
+    const Id first = data.DoInsertPhaseRecord(alt, "Offices", Day(2031, 3, 4)),
+             second = data.DoInsertPhaseRecord(alt, "Shops", Day(2032, 6, 1)),
              third = data.DoInsertPhaseRecord(alt, "Homes", Day(2034, 9, 15));
     AddLandUse(data, first, "Harbor House", kOffices, 142.5);
     const Id market = AddLandUse(data, second, "Market Hall", kShops, 64.25);

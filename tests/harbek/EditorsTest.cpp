@@ -116,7 +116,8 @@ TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
         sources.lbSource->setCurrentRow(row);
         sources.btnDelete->click();
     }
-    EXPECT_THAT(prompts.asked, testing::ElementsAre("Custom rate created!", HasSubstr("[USER] is the default"), HasSubstr("is in use")));
+    EXPECT_THAT(prompts.asked,
+                testing::ElementsAre("Custom rate created!", HasSubstr("[USER] is the default"), HasSubstr("is in use")));
 }
 
 TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
@@ -140,7 +141,8 @@ TEST_F(TripEditors, AlternativesKeepDistinctNamesAndOneRemains) {
     Q_EMIT form.edtName->editingFinished();
     EXPECT_EQ(form.edtName->text(), "Alternative 2");
     form.btnRemove->click();
-    EXPECT_THAT(prompts.asked, testing::ElementsAre(HasSubstr("is not allowed"), HasSubstr("UNIQUE"), HasSubstr("[ Alternative 2 ]?")));
+    EXPECT_THAT(prompts.asked,
+                testing::ElementsAre(HasSubstr("is not allowed"), HasSubstr("UNIQUE"), HasSubstr("[ Alternative 2 ]?")));
     EXPECT_EQ(dm.FProject.CurrentAlt, Alternative("Alternative 1"));
 }
 

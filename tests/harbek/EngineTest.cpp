@@ -21,12 +21,15 @@ TEST_F(TripEngine, TheSampleAgreesWithAHandCalculation) {
     EXPECT_EQ(trips, (std::vector<TripCount>{{182, 35, 147}, {459, 216, 243}, {135, 85, 50}, {58, 26, 32}}));
     std::string groups;
     for (const ICGroupRow& g : all.ICgroupDS)
-        groups += g.Category + " " + std::to_string(g.IntEnter) + " " + g.PerEnter() + " " + std::to_string(g.IntExit) + " " + g.PerExit() + ";";
+        groups += g.Category + " " + std::to_string(g.IntEnter) + " " + g.PerEnter() + " " + std::to_string(g.IntExit) + " " +
+                  g.PerExit() + ";";
     EXPECT_EQ(groups, "Cinema 0 0% 0 0%;Hotel 0 0% 0 0%;Office 13 37% 23 16%;Residential 39 46% 11 22%;Restaurant 0 0% 0 0%;"
                       "Retail 23 11% 39 16%;All Other Land Uses 0 0% 0 0%;Totals 75 21% 73 15%;");
     EXPECT_EQ(all.PhaseTotDataSet, (PhaseTotals{{834, 362, 472}, {148, 75, 73}, {132, 66, 66}, {554, 221, 333}}));
 
-    const auto totals = [&](ResultLevel level) { return dm.DoResultPhaseQuery({level, MixedUse().alt, Phase("Shops")}, kEvening).PhaseTotDataSet; };
+    const auto totals = [&](ResultLevel level) {
+        return dm.DoResultPhaseQuery({level, MixedUse().alt, Phase("Shops")}, kEvening).PhaseTotDataSet;
+    };
     EXPECT_EQ(totals(ResultLevel::ThroughPhase), (PhaseTotals{{641, 251, 390}, {53, 26, 27}, {134, 67, 67}, {454, 158, 296}}));
     EXPECT_EQ(totals(ResultLevel::Phase), (PhaseTotals{{459, 216, 243}, {}, {142, 71, 71}, {317, 145, 172}}));
 
@@ -40,31 +43,33 @@ TEST_F(TripEngine, TheSampleAgreesWithAHandCalculation) {
 
 TEST_F(TripEngine, TheCsvExportFollowsTheSameTrips) {
     OpenSample();
-    EXPECT_EQ(TripsAsCsv(dm, MixedUse().alt, kEvening),
-              "ITE,Land Use,Units,Size,Type,Rate/EQ,Total,Enter,Exit\r\n"
-              "710,Harbor House,1000 Sq. Ft. Floor Area,142.5,Unadjusted,T = 0.845(X) + 61.3,182,35,147\r\n,,,,PassBy,,0,0,0\r\n"
-              "820,Market Hall,1000 Sq. Ft. Leasable Area,64.25,Unadjusted,Ln(T) = 0.71 Ln(X) + 2.95,459,216,243\r\n"
-              ",,,,PassBy,,142,67,75\r\n"
-              "220,\"Lofts, East & West\",Dwelling Units,236,Unadjusted,0.57,135,85,50\r\n,,,,PassBy,,0,0,0\r\n"
-              "565,Little Sailors,1000 Sq. Ft. Floor Area,5.5,Unadjusted,10.6,58,26,32\r\n,,,,PassBy,,9,4,5\r\n"
-              ",,,,,,\r\n,,,,Totals,,\r\n,,,,Unadjusted Driveway Volume,,834,362,472\r\n,,,,Unadjusted Pass-By Trips,,151,71,80\r\n"
-              ",,,,Internal Capture Trips,,148,75,73\r\n,,,,,,\r\n,,,,Adjusted Driveway Volume,,686,287,399\r\n"
-              ",,,,Adjusted Pass-By Trips,,124,56,68\r\n,,,,Adjusted Volume Added,,562,231,331\r\n");
+    EXPECT_EQ(
+        TripsAsCsv(dm, MixedUse().alt, kEvening),
+        "ITE,Land Use,Units,Size,Type,Rate/EQ,Total,Enter,Exit\r\n"
+        "710,Harbor House,1000 Sq. Ft. Floor Area,142.5,Unadjusted,T = 0.845(X) + 61.3,182,35,147\r\n,,,,PassBy,,0,0,0\r\n"
+        "820,Market Hall,1000 Sq. Ft. Leasable Area,64.25,Unadjusted,Ln(T) = 0.71 Ln(X) + 2.95,459,216,243\r\n"
+        ",,,,PassBy,,142,67,75\r\n"
+        "220,\"Lofts, East & West\",Dwelling Units,236,Unadjusted,0.57,135,85,50\r\n,,,,PassBy,,0,0,0\r\n"
+        "565,Little Sailors,1000 Sq. Ft. Floor Area,5.5,Unadjusted,10.6,58,26,32\r\n,,,,PassBy,,9,4,5\r\n"
+        ",,,,,,\r\n,,,,Totals,,\r\n,,,,Unadjusted Driveway Volume,,834,362,472\r\n,,,,Unadjusted Pass-By Trips,,151,71,80\r\n"
+        ",,,,Internal Capture Trips,,148,75,73\r\n,,,,,,\r\n,,,,Adjusted Driveway Volume,,686,287,399\r\n"
+        ",,,,Adjusted Pass-By Trips,,124,56,68\r\n,,,,Adjusted Volume Added,,562,231,331\r\n");
     EXPECT_THAT(TripsAsCsv(dm, MixedUse().alt, {kSunday, kPeakGenerator}), testing::EndsWith("Adjusted Volume Added,,0,0,0\r\n"));
 }
 
 TEST_F(TripEngine, TripsRoundAsTheirMethodSays) {
     NewProject();
     const std::tuple<double, RateChoice, TripCount> cases[] = {
-        {200, {2}, {250, 128, 122}},         // 127.5 enter; the exiting share is not used
-        {10, {2}, {13, 7, 6}},               // 12.5
-        {300, {2, 2, true}, {85, 43, 42}},   // 2 exp(0.92 ln 300 - 1.5) = 84.8
-        {0, {2, 1, true}, {}},               // no logarithm of nothing
-        {10, {3, 1, true}, {28, 11, 17}}};   // claims an equation and has none
+        {200, {2}, {250, 128, 122}},       // 127.5 enter; the exiting share is not used
+        {10, {2}, {13, 7, 6}},             // 12.5
+        {300, {2, 2, true}, {85, 43, 42}}, // 2 exp(0.92 ln 300 - 1.5) = 84.8
+        {0, {2, 1, true}, {}},             // no logarithm of nothing
+        {10, {3, 1, true}, {28, 11, 17}}}; // claims an equation and has none
     for (const auto& [size, rate, trips] : cases) {
         const Id id = AddShops("Shops", size, rate);
         EXPECT_EQ(dm.DoCalcTrips(id, kEvening), trips);
-        EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.unadjusted, trips);
+        EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.unadjusted,
+                  trips);
         dm.DoDeleteLandUse(id);
     }
     EXPECT_EQ(dm.Int("SELECT ufn_TripCalc(NULL, 1, 0, 12.5)"), 12);
@@ -75,7 +80,8 @@ TEST_F(TripEngine, PassByNeverTakesMoreThanASideHas) {
     NewProject();
     const Id shops = AddShops("Shops", 100, {3}), other = AddShops("Kiosk", 0, {3}); // 110 in, 165 out
     dm.DoInsertLandUsePassByRecord(shops, dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.9}));
-    EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.added, (TripCount{55, 0, 55}));
+    EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.added,
+              (TripCount{55, 0, 55}));
 
     dm.DoUpdateLandUse(other, 90.91, "Kiosk"); // 250 trips
     EXPECT_EQ(dm.DoLUDetailReportQry1(other).front().Int("PASSBY"), 0);
@@ -105,15 +111,17 @@ TEST_F(TripEngine, NotesAndDrivewaysHoldBackWhatTheyBelongTo) {
     dm.DoRemovePhase(Phase("Offices"));
     dm.DoRemoveAlternative(MixedUse().alt);
     EXPECT_THAT(prompts.asked,
-                testing::ElementsAre("delete on table HarbekData_Phase violates foreign key constraint fkd_DrivewayPct_PhaseID_Phase_PhaseID",
-                                     "Transaction to delete alternative failed. Error : delete on table HarbekData_Alternative violates "
-                                     "foreign key constraint fkd_Note_AlternativeID_Alternative_AlternativeID"));
+                testing::ElementsAre(
+                    "delete on table HarbekData_Phase violates foreign key constraint fkd_DrivewayPct_PhaseID_Phase_PhaseID",
+                    "Transaction to delete alternative failed. Error : delete on table HarbekData_Alternative violates "
+                    "foreign key constraint fkd_Note_AlternativeID_Alternative_AlternativeID"));
     EXPECT_EQ(dm.DoResultPhaseQuery(MixedUse(), kEvening).PhaseTotDataSet.added.total, 554);
     EXPECT_FALSE(dm.FHasChanged);
 
     dm.DoDeleteLandUse(LandUse("Market Hall")); // with its note
     dm.DoRemoveAlternative(MixedUse().alt);
-    for (const char* table : {"Driveway", "DrivewayPct", "Distance", "Occupancy", "rlLandUsePassBy"}) EXPECT_EQ(Count(table), 0) << table;
+    for (const char* table : {"Driveway", "DrivewayPct", "Distance", "Occupancy", "rlLandUsePassBy"})
+        EXPECT_EQ(Count(table), 0) << table;
     EXPECT_EQ(Count("rlRate"), 3);
 }
 
@@ -135,7 +143,8 @@ TEST_F(TripEngine, CopiesKeepRatesAndGetFreeNames) {
 }
 
 TEST_F(TripEngine, FaultyCatalogueLinesAreNamedAndLeftOut) {
-    catalogue.Append("HarbekData_PassBy.csv", "2,4,820,3,4,0;3,\n3,4,999,3,4,0.3,\n1000000,4,820,3,4,0.3,\n4,4\r\n\"5\",4,820,2,,0.5,3\r\n");
+    catalogue.Append("HarbekData_PassBy.csv",
+                     "2,4,820,3,4,0;3,\n3,4,999,3,4,0.3,\n1000000,4,820,3,4,0.3,\n4,4\r\n\"5\",4,820,2,,0.5,3\r\n");
     Answer({mrOk});
     SqlConnection other;
     TdmData loaded(other, prompts, catalogue.path);

@@ -87,7 +87,8 @@ TEST_F(TripFiles, ADamagedProjectIsRefusedWithItsReasonAndTheOpenOneStays) {
         EXPECT_THAT([&] { DoXMLReadProject(dm, SampleWith(from, to)); }, testing::ThrowsMessage<TPonError>(HasSubstr(reason)));
         EXPECT_EQ(dm.FProject.Name, "Test");
         EXPECT_TRUE(dm.FHasChanged && dm.FProject.FileName.empty());
-        EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.added.total, 250);
+        EXPECT_EQ(dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening).PhaseTotDataSet.added.total,
+                  250);
         EXPECT_EQ(Count("Rate"), 3);
     }
 }

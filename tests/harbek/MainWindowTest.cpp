@@ -35,10 +35,12 @@ TEST_F(TripProgram, EveryNodeOfTheTreeShowsItsResult) {
         window.Tree->setCurrentItem(*item);
         captions.push_back(window.results->pnlLabel->text().toStdString());
     }
-    EXPECT_THAT(captions, testing::IsSupersetOf({"Mixed Use Summary", "Internal Capture for Alternative [Mixed Use] through Phase [Shops]",
-                                                 "Time Periods : Offices", "Shops Summary : Saturday Peak Hour of Generator",
-                                                 "Homes : Land Use Summary", "Land Use Detail", "Homes Internal Capture Summary"}));
-    EXPECT_THAT(captions, testing::Not(testing::Contains(testing::AnyOf("", "Shops Internal Capture Summary", HasSubstr("Phase [Homes]")))));
+    EXPECT_THAT(captions,
+                testing::IsSupersetOf({"Mixed Use Summary", "Internal Capture for Alternative [Mixed Use] through Phase [Shops]",
+                                       "Time Periods : Offices", "Shops Summary : Saturday Peak Hour of Generator",
+                                       "Homes : Land Use Summary", "Land Use Detail", "Homes Internal Capture Summary"}));
+    EXPECT_THAT(captions, testing::Not(testing::Contains(
+                              testing::AnyOf("", "Shops Internal Capture Summary", HasSubstr("Phase [Homes]")))));
 
     const ResultView& view = *window.results;
     window.Tree->Select({NodeKind::Alternative, MixedUse().alt});
@@ -70,11 +72,14 @@ TEST_F(TripProgram, NoCancelledOrFailedCommandLosesTheWork) {
     window.show();
     dm.DoAddPhase("Mine", dm.FProject.CurrentAlt);
     PutFile(folder / "bad.hbf", "<HARBEK9.0/>");
-    prompts.answers = {{mrYes}, {},                                              // close: no file chosen
-                       {mrYes}, {.files = {folder / "none/x.hbf"}}, {mrOk},      // close: can't be written
-                       {mrYes}, {.files = {file}}, {mrNo},                       // New: won't overwrite
-                       {mrNo},                                                   // New: the dialog is cancelled
-                       {mrNo},  {.files = {folder / "bad.hbf"}}, {mrOk}};        // Open: damaged
+    prompts.answers = {{mrYes}, {}, // close: no file chosen
+                       {mrYes}, {.files = {folder / "none/x.hbf"}},
+                       {mrOk}, // close: can't be written
+                       {mrYes}, {.files = {file}},
+                       {mrNo}, // New: won't overwrite
+                       {mrNo}, // New: the dialog is cancelled
+                       {mrNo},  {.files = {folder / "bad.hbf"}},
+                       {mrOk}}; // Open: damaged
     for (int twice = 0; twice < 2; ++twice) EXPECT_FALSE(window.close());
     Choose(window, "New");
     InNext<TfrmOpenProject>([](TfrmOpenProject& form) { form.rgITE->button(1)->click(); });

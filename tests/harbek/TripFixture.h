@@ -40,7 +40,9 @@ class TripTest : public testing::Test {
 protected:
     void OpenSample() { DoXMLReadProject(dm, SampleProject()); }
     void NewProject() { dm.DoAddProjectFile({.DataVersionName = kMadeUpManual, .Name = "Test"}); }
-    Id Alternative(const char* name) { return dm.Int("SELECT AlternativeID FROM HarbekData_Alternative WHERE AlternativeName = ?", name); }
+    Id Alternative(const char* name) {
+        return dm.Int("SELECT AlternativeID FROM HarbekData_Alternative WHERE AlternativeName = ?", name);
+    }
     Id Phase(const char* name) { return dm.Int("SELECT PhaseID FROM HarbekData_Phase WHERE PhaseName = ?", name); }
     Id LandUse(const char* name) { return dm.Int("SELECT LandUseID FROM HarbekData_LandUse WHERE LandUseName = ?", name); }
     Id Count(const std::string& table) { return dm.Int("SELECT count(*) FROM " + table); }
