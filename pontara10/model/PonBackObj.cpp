@@ -1,5 +1,6 @@
 #include "PonBackObj.h"
 #include "ActivityLog.h"
+#include "BackInfo.h"
 #include "CodePageText.h"
 #include "Folders.h"
 #include "IniFile.h"
@@ -166,7 +167,7 @@ void SIM_BackObjList::ConvertUnits(double factor) {
 
 namespace {
 
-enum Field { Kind, File, Left, Top, Right, Bottom, PixelX, PixelY, Color, Hidden, Lat1, Lon1, Lat2, Lon2, FieldCount };
+using namespace BackInfo;
 
 std::string EntryKey(int index) {
     return "BackInfo" + IntToAnsiStr(index);
@@ -199,29 +200,6 @@ std::string EntryText(const TBackObj& object) {
 double PixelSize(const std::string& text) {
     const double size = std::abs(StrToFloatLoose(text));
     return size > 15000 ? 1 : size;
-}
-
-bool IsNumber(std::string_view text) {
-    return text.find_first_not_of("0123456789+-.,eE ") == std::string_view::npos;
-}
-
-// A file's name may hold the separator: it is all that stands between the kind and the numbers at the end.
-std::vector<std::string> SplitEntry(std::string text) {
-    std::vector<std::string> fields(1), numbers;
-    NextToken(text, fields[Kind], ";");
-    while (numbers.size() < FieldCount - Left) {
-        text.erase(text.find_last_not_of(';') + 1);
-        const auto separator = text.rfind(';');
-        if (separator == std::string::npos) break;
-        const bool enough = numbers.size() >= Lat1 - Left; // old entries have no corners in degrees
-        if (enough && !IsNumber(text.substr(separator + 1))) break;
-        numbers.push_back(text.substr(separator + 1));
-        text.erase(separator);
-    }
-    fields.push_back(text);
-    fields.insert(fields.end(), numbers.rbegin(), numbers.rend());
-    fields.resize(FieldCount);
-    return fields;
 }
 
 TBackObj ParseEntry(const std::vector<std::string>& fields) {

@@ -1,0 +1,50 @@
+#pragma once
+#include "ModelRenderers.h"
+
+namespace orvik {
+
+// The models that can be placed, by category, and one category's picture: a row of square cells. It has a scene and a
+// catalogue of its own.
+class ModelStrip {
+public:
+    ModelStrip();
+
+    void ListModels();
+    bool SyncCustomModels();                      // true when the document's have changed
+    bool AddCustomModel(const std::string& file); // shows and selects it; false when it can't be read
+
+    std::vector<std::string> Categories() const; // sorted
+    const std::string& Category() const { return category; }
+    void ChooseCategory(const std::string& name);
+    int Count() const { return int(Shown().size()); }
+    std::string Label(int index) const;
+
+    void SelectIndex(int index);
+    Scenery* Selected() const { return Count() > 0 ? Shown()[selected].object.get() : nullptr; }
+    void ScrollToIndex(int index) { fraction = Count() > 0 ? double(index) / Count() : 0; }
+    void ScrollBy(double cells);
+
+    // With the context current
+    void Draw(QSize size);
+    bool Pick(QSize size, QPoint point); // selects the model there
+
+    Scene scene;
+    double fraction = 0; // of the row that lies left of the middle
+
+private:
+    struct Entry {
+        std::unique_ptr<SceneryRenderer> renderer;
+        std::unique_ptr<Scenery> object;
+    };
+    const std::vector<Entry>& Shown() const;
+    void Add(const Model& model);
+    void SetUpCamera(QSize size);
+    void DrawSelectionSquare() const;
+    void DrawModels(DrawPass pass) const;
+
+    std::map<std::string, std::vector<Entry>> categories;
+    std::string category;
+    int selected = 0;
+};
+
+} // namespace orvik

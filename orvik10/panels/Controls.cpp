@@ -1,0 +1,107 @@
+#include "Controls.h"
+#include "GLVector.h"
+#include "NumberTexts.h"
+#include "PictureStore.h"
+#include "RibbonScheme.h"
+#include <QKeyEvent>
+#include <QPainter>
+
+namespace orvik {
+
+SIM_Panel::SIM_Panel(QSize size, QWidget* parent) : QWidget(parent), designedSize(size) {
+    QPalette colours = palette();
+    colours.setColor(QPalette::Window, kPanelColour);
+    setPalette(colours);
+    setAutoFillBackground(true);
+    QFont small = font();
+    small.setPixelSize(11);
+    setFont(small);
+    setFocusPolicy(Qt::ClickFocus);
+    resize(size);
+    setEnabled(false);
+}
+
+QLabel* SIM_Panel::AddLabel(const QRect& place, Qt::Alignment alignment, const QString& text) {
+    auto* label = new QLabel(text, this);
+    label->setGeometry(place);
+    label->setAlignment(alignment & Qt::AlignTop ? alignment : alignment | Qt::AlignVCenter);
+    return label;
+}
+
+BitmapButton::BitmapButton(QWidget* panel, const QRect& place, const QString& tip, QString picture, QString pictureOfState1)
+    : QAbstractButton(panel), pictures{std::move(picture), std::move(pictureOfState1)} {
+    setGeometry(place);
+    setAttribute(Qt::WA_Hover);
+    setFocusPolicy(Qt::TabFocus);
+    SetTooltipText(tip);
+    connect(this, &QAbstractButton::pressed, [this] { MouseDown.Fire(); });
+    connect(this, &QAbstractButton::released, [this] { MouseUp.Fire(); });
+    connect(this, &QAbstractButton::clicked, [this] {
+        SetState(1 - state);
+        Toggled.Fire(state);
+        Clicked.Fire();
+    });
+}
+
+void BitmapButton::SetState(int value) {
+    state = value;
+    update();
+}
+
+void BitmapButton::SetTooltipText(const QString& text) {
+    setToolTip(text);
+    setAccessibleName(text);
+}
+
+void BitmapButton::paintEvent(QPaintEvent*) {
+    static const RibbonScheme scheme = RibbonScheme::Blue();
+    const bool on = state == 1 && !pictures[1].isEmpty() && isEnabled();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (on || (isEnabled() && (isDown() || underMouse() || hasFocus()))) {
+        painter.setPen(scheme.downLine);
+        painter.setBrush(on || isDown() ? scheme.down : scheme.page);
+        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 3, 3);
+    }
+    painter.setOpacity(isEnabled() ? 1 : 0.3);
+    const int margin = height() / 10;
+    Picture(pictures[on], scheme.icons).paint(&painter, rect().adjusted(margin, margin, -margin, -margin));
+}
+
+SIM_Edit::SIM_Edit(QWidget* panel, const QRect& place, const QString& tip) : QLineEdit(panel) {
+    setGeometry(place);
+    setToolTip(tip);
+    setStyleSheet("QLineEdit{padding:0;min-height:0;border:1px solid #b4bcc4}");
+}
+
+double SIM_Edit::Number() const {
+    return Plausible(LeadingNumber(text().replace(',', '.').toStdString()));
+}
+
+void SIM_Edit::SetNumber(double value) {
+    setText(QString::number(value, 'f', 2));
+    setCursorPosition(0);
+}
+
+void SIM_Edit::keyPressEvent(QKeyEvent* event) {
+    constexpr int kMostTyped = 6;
+    const bool typed = !event->text().isEmpty() && event->text().front().isPrint();
+    if (typed && text().size() - selectionLength() >= kMostTyped) return;
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) Committed.Fire();
+    QLineEdit::keyPressEvent(event);
+}
+
+void SIM_Edit::focusOutEvent(QFocusEvent* event) {
+    QLineEdit::focusOutEvent(event);
+    Committed.Fire();
+}
+
+Slider::Slider(QWidget* panel, const QRect& place, const QString& tip) : QSlider(Qt::Horizontal, panel) {
+    setGeometry(place);
+    setToolTip(tip);
+    setTickPosition(TicksBelow);
+    setFocusPolicy(Qt::TabFocus);
+    connect(this, &QSlider::actionTriggered, [this] { PositionChanged.Fire(sliderPosition()); });
+}
+
+} // namespace orvik

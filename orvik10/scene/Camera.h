@@ -1,0 +1,34 @@
+#pragma once
+#include "GLVector.h"
+
+namespace orvik {
+
+// An eye and the point that it looks at, in scene coordinates. Heading and pitch say where the eye stands, seen from that point.
+class Camera {
+public:
+    GLVector eye{1000, 0, 0}, lookAt;
+
+    void SetView(const GLVector& newEye, const GLVector& newLookAt); // and saves it
+    void SaveView();
+    void RestoreView();
+
+    double Distance() const { return (eye - lookAt).Length(); }
+    double Heading() const { return (eye - lookAt).Heading(); }
+    double Pitch() const { return (eye - lookAt).Elevation(); }
+    GLVector Forward() const { return (lookAt - eye).Level().Normalized(); }
+    GLVector Right() const { return {-Forward().z, 0, Forward().x}; }
+
+    // These move the eye alone.
+    void SetHeading(double degrees);
+    void SetPitch(double degrees);
+    void ScaleDistance(double factor);
+
+    void Move(const GLVector& way);
+    void MoveLookAtTo(const GLVector& point) { Move(point - lookAt); }
+    void PlaceAbove(const GLVector& position, double height, double heading, double pitch);
+
+private:
+    GLVector savedEye = eye, savedLookAt = lookAt;
+};
+
+} // namespace orvik

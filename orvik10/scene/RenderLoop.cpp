@@ -1,0 +1,130 @@
+#include "RenderLoop.h"
+#include <QGuiApplication>
+#include <QPlatformSurfaceEvent>
+
+namespace orvik {
+
+RenderLoop::RenderLoop(IFrameSource& source) : frames(source), hasScreen(QGuiApplication::platformName() != "offscreen") {
+    if (!hasScreen) return;
+    QSurfaceFormat format;
+    format.setRenderableType(QSurfaceFormat::OpenGL);
+    format.setVersion(2, 1);
+    format.setProfile(QSurfaceFormat::CompatibilityProfile);
+    format.setDepthBufferSize(24);
+    format.setStencilBufferSize(8);
+    setSurfaceType(OpenGLSurface);
+    setFormat(format);
+}
+
+void RenderLoop::Start() {
+    if (thread) return;
+    thread.reset(QThread::create([this] { Run(); }));
+    thread->start();
+}
+
+void RenderLoop::Stop() {
+    {
+        const std::lock_guard guard(lock);
+        stopping = true;
+    }
+    changed.notify_all();
+    if (thread) thread->wait();
+}
+
+void RenderLoop::Wake() {
+    const std::lock_guard guard(lock);
+    woken = true;
+    changed.notify_all();
+}
+
+void RenderLoop::Post(std::function<void()> command) {
+    const std::lock_guard guard(lock);
+    commands.push_back(std::move(command));
+    woken = true;
+    changed.notify_all();
+}
+
+RenderLoop::Hold::Hold(RenderLoop& held) : loop(held) {
+    {
+        std::unique_lock guard(loop.lock);
+        ++loop.holds;
+        loop.changed.wait(guard, [this] { return !loop.inFrame; });
+    }
+    loop.RunCommands();
+}
+
+RenderLoop::Hold::~Hold() {
+    const std::lock_guard guard(loop.lock);
+    --loop.holds;
+    loop.woken = true;
+    loop.changed.notify_all();
+}
+
+bool RenderLoop::event(QEvent* event) {
+    if (event->type() == QEvent::PlatformSurface &&
+        static_cast<QPlatformSurfaceEvent*>(event)->surfaceEventType() == QPlatformSurfaceEvent::SurfaceAboutToBeDestroyed)
+        Stop();
+    if (event->type() == QEvent::Expose || event->type() == QEvent::Resize || event->type() == QEvent::Hide) {
+        const std::lock_guard guard(lock);
+        pixels = isExposed() && isVisible() ? size() * devicePixelRatio() : QSize();
+        woken = true;
+        changed.notify_all();
+    }
+    return QWindow::event(event);
+}
+
+void RenderLoop::RunCommands() {
+    std::unique_lock guard(lock);
+    const auto waiting = std::exchange(commands, {});
+    guard.unlock();
+    for (const auto& command : waiting) command();
+}
+
+bool RenderLoop::AwaitTurn(QSize& size) {
+    std::unique_lock guard(lock);
+    while (!stopping && (holds > 0 || !(woken || (due && *due <= Clock::now())))) {
+        if (due && holds == 0)
+            changed.wait_until(guard, *due);
+        else
+            changed.wait(guard);
+    }
+    woken = false;
+    size = pixels;
+    return inFrame = !stopping;
+}
+
+void RenderLoop::EndTurn(IFrameSource::Rest rest) {
+    const std::lock_guard guard(lock);
+    due = rest ? std::optional(Clock::now() + *rest) : std::nullopt;
+    inFrame = false;
+    changed.notify_all();
+}
+
+void RenderLoop::Run() {
+    std::unique_ptr<GlSurface> surface;
+    const GlNamePool names;
+    bool failed = false;
+    const auto draw = [&](QSize size, IFrameSource::Rest& rest) {
+        const bool first = !surface;
+        if (first) surface = hasScreen ? MakeWindowSurface(*this) : MakeSurfaceWithoutScreen();
+        if (!surface || !surface->MakeCurrent(size)) return false;
+        try {
+            if (first) frames.PrepareContext();
+            rest = frames.RenderFrame(size);
+        } catch (const std::exception&) { return false; }
+        return glGetError() == GL_NO_ERROR;
+    };
+    for (QSize size; AwaitTurn(size);) {
+        RunCommands();
+        IFrameSource::Rest rest;
+        const bool wanted = !failed && !size.isEmpty();
+        if (wanted && !draw(size, rest)) {
+            failed = true;
+            frames.DrawingFailed();
+        }
+        EndTurn(rest);
+        if (wanted && !failed) surface->Present();
+    }
+}
+
+} // namespace orvik
