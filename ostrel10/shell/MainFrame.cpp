@@ -4,7 +4,7 @@
 #include "FormPosition.h"
 #include "HTMLViewer.h"
 #include "LockKeyPanes.h"
-#include "Panes.h"
+#include "IntersectionView.h"
 #include "SmallControls.h"
 #include "StatusView.h"
 #include "StoredText.h"
@@ -51,7 +51,7 @@ CMainFrame::~CMainFrame() {
 void CMainFrame::OnCreateClient() {
     resize(1280, 820);
     auto* splitter = new CThinSplitterWnd;
-    intersectionView = MakeIntersectionView(document, splitter);
+    intersectionView = new IntersectionView(document, splitter);
     tabFrame = new TabFrame(document, splitter);
     splitter->setStretchFactor(1, 1);
     splitter->setChildrenCollapsible(false);

@@ -3,7 +3,8 @@
 #include "MainFrame.h"
 #include "MultipleReportDlg.h"
 #include "OstrelApp.h"
-#include "Panes.h"
+#include "CountImports.h"
+#include "IntersectionView.h"
 #include "PictureStore.h"
 #include "TabFrame.h"
 #include <QApplication>

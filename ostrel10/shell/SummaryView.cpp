@@ -1,7 +1,7 @@
 #include "SummaryView.h"
 #include "CColorTabCtrl.h"
 #include "HTMLViewer.h"
-#include "Panes.h"
+#include "DataViews.h"
 #include "SmallControls.h"
 #include "StatusView.h"
 #include "StoredText.h"
@@ -37,7 +37,12 @@ SummaryView::SummaryView(COstrelDoc& shown, QWidget* parent)
     tabs->SetBkgndColor(background);
     tabs->SetLookFlags(true, LOOK_FLAT | LOOK_COLOR);
     tabs->addTab(statusView, "Status");
-    for (const auto& [label, view] : MakeDataViews(document, tabs)) tabs->addTab(view, label);
+    tabs->addTab(new SiteInfoView(document, tabs), "Site Information");
+    tabs->addTab(new VehVolumesView(document, tabs), "Vehicle Volumes");
+    tabs->addTab(new PedVolumesView(document, tabs), "Pedestrian Volumes");
+    tabs->addTab(new GapsView(document, tabs), "Gaps");
+    tabs->addTab(new DelaysView(document, tabs), "Delays");
+    tabs->addTab(new BicycleVolumesView(document, tabs), "Bicycle Volumes");
     links = statusView->viewer->customLink.Subscribe([this](const std::string& link) { OnStatusLink(link); });
     OnUpdate(nullptr, kNewIntersection);
 }

@@ -1,5 +1,5 @@
 #include "TabFrame.h"
-#include "Panes.h"
+#include "WarrantPageView.h"
 #include "SummaryView.h"
 #include "WarrantTabs.h"
 #include <QTabBar>
@@ -9,9 +9,7 @@ namespace ostrel {
 TabFrame::TabFrame(COstrelDoc& document, QWidget* parent)
     : CTabSDIFrameWnd(parent), document(document), summaryView(new SummaryView(document, this)) {
     AddTab("Summary", "Intersection Summary", summaryView);
-    const auto addPage = [&](const char* stem) { (pages[stem] = MakeWarrantPage(stem, document, this))->hide(); };
-    for (const WarrantTab& tab : kWarrantTabs) addPage(tab.stem);
-    addPage(kNewerPedestrianStem);
+    for (const WarrantPage& page : WarrantPages()) (pages[page.report] = new WarrantPageView(document, page, this))->hide();
     UpdateTabs();
 }
 

@@ -29,11 +29,9 @@ constexpr WarrantTab kWarrantTabs[] = {
     {Warrant::AllWayStop, "AWSC Warrant", "Multiway Stop Application", "AWSCWarrant", "awscWarrantCheck", "awscWarrant",
      "AWSC Warrant - Multiway Stop Applications"}};
 
-constexpr const char* kNewerPedestrianStem = "Warrant4_2009";
-
 // Under the current standard.
 inline const char* StemOf(const WarrantTab& tab) {
-    return tab.warrant == Warrant::Four && GetWarrantRuleSet().pedestrianWarrant ? kNewerPedestrianStem : tab.stem;
+    return tab.warrant == Warrant::Four && GetWarrantRuleSet().pedestrianWarrant ? "Warrant4_2009" : tab.stem;
 }
 
 } // namespace ostrel

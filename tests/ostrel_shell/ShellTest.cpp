@@ -214,6 +214,18 @@ TEST_F(Shell, EveryReportShowsTheChosenIntersectionsAndNoOthers) {
     }
 }
 
+TEST_F(Shell, EachIntersectionGetsItsOwnChartEvenOfAWarrantThatItLeavesOut) {
+    Intersection* const both[] = {&Current(), document.GetStudy()->FindIntersection(5)};
+    const auto quietChart = [&] {
+        ReportPrinter(document, frame.Tabs()).PrintReport(*MakeReport("Warrant4"), both);
+        return FileContent(ChartFile("Warrant4_2009", *both[1], 1));
+    };
+    const std::string included = quietChart();
+    EXPECT_TRUE(included.starts_with("BM") && included != FileContent(ChartFile("Warrant4_2009", *both[0], 1)));
+    both[1]->includeWarrant4.Set(0);
+    EXPECT_TRUE(quietChart() == included);
+}
+
 TEST_F(Shell, AllReportsOfEachStandardAreOneDocument) {
     for (const auto& [mode, last] : {std::pair{kFederal2003, "Warrant 8 MET"},
                                      {kFederal2009, "All-way stop warrant MET"},
