@@ -43,13 +43,14 @@ bool MultiwayStopCriterion::AnySignalWarrantMet() const {
 
 bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minorThreshold) {
     delayMet = false;
-    const double delay = intersection->GetMinorDelay();
+    std::optional<double> delay; // costly, and often not needed
     HourCounter hours;
     for (const Time start : intersection->GetMajorVehicleVolumeTimes()) {
         if (!hours.IsFree(start) || intersection->GetMajorVolumeInHour(start) < majorThreshold) continue;
         const double vehicles = intersection->GetMinorVolumeInHour(start);
         if (vehicles + GetMinorPedVolumeInHour(start) + GetMinorBicycleVolumeInHour(start) < minorThreshold) continue;
-        if (vehicles > 0 && delay / vehicles >= kLeastDelay) delayMet = true;
+        if (!delay) delay = intersection->GetMinorDelay();
+        if (vehicles > 0 && *delay / vehicles >= kLeastDelay) delayMet = true;
         qualifyingHours.push_back(start);
         hours.Count(start);
     }

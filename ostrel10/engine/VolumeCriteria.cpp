@@ -114,13 +114,14 @@ bool PeakHourDelayCriterion::Evaluate() {
     HourCounter hours;
     for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) {
         const bool wide = approach->totalLanes.value > 1;
-        const bool delayed = approach->GetTotalDelay() >= (wide ? 300 : 240); // five and four vehicle-hours
+        std::optional<double> delay; // vehicle-minutes; costly, and often not needed
         for (const Time start : approach->GetVehicleVolumeTimes()) {
             if (!hours.IsFree(start)) continue;
             if ((useLeftTurnVolumes ? GetLeftTurnMinorVolume(start) : approach->GetVolumeInHour(start)) < (wide ? 150 : 100))
                 continue;
             approachVolumeMet = true;
-            if (!delayed) break;
+            if (!delay) delay = approach->GetTotalDelay();
+            if (*delay < (wide ? 300 : 240)) break;
             delayMet = true;
             if (intersection->GetTotalVolumeInHour(start) < enteringThreshold) continue;
             enteringVolumeMet = true;
