@@ -1,10 +1,10 @@
 #include "CommonExceptionsUnit.h"
+#include "CountImports.h"
 #include "EditCommands.h"
+#include "IntersectionView.h"
 #include "MainFrame.h"
 #include "MultipleReportDlg.h"
 #include "OstrelApp.h"
-#include "CountImports.h"
-#include "IntersectionView.h"
 #include "PictureStore.h"
 #include "TabFrame.h"
 #include <QApplication>

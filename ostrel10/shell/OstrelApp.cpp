@@ -8,6 +8,7 @@
 namespace ostrel {
 namespace {
 
+constexpr const char* kSplash = "OstrelSplashMain";
 constexpr int kSplashMilliseconds = 5000;
 
 bool OpenUserGuide() {
@@ -18,7 +19,7 @@ bool OpenUserGuide() {
 }
 
 void CloseSplash() {
-    if (const auto splash = FindWindowByTitle("OstrelSplashMain")) CloseWindow(*splash);
+    if (const auto splash = FindWindowByTitle(kSplash)) CloseWindow(*splash);
 }
 
 } // namespace
@@ -40,6 +41,8 @@ int COstrelApp::Run() {
         exit(1);
     };
     frame.show();
+    processEvents();
+    if (const auto splash = FindWindowByTitle(kSplash)) RaiseWindow(*splash);
     Guarded([&frame] {
         const std::filesystem::path file = FirstFileArgument(arguments());
         file.empty() ? frame.Files().OfferRecovery() : frame.Files().Open(file);

@@ -1,7 +1,7 @@
 #include "SummaryView.h"
 #include "CColorTabCtrl.h"
-#include "HTMLViewer.h"
 #include "DataViews.h"
+#include "HTMLViewer.h"
 #include "SmallControls.h"
 #include "StatusView.h"
 #include "StoredText.h"

@@ -1,6 +1,6 @@
 #include "TabFrame.h"
-#include "WarrantPageView.h"
 #include "SummaryView.h"
+#include "WarrantPageView.h"
 #include "WarrantTabs.h"
 #include <QTabBar>
 

@@ -19,6 +19,7 @@ TfrmSplashMain::TfrmSplashMain()
     setWindowOpacity(0);
     move(screen()->geometry().center() - rect().center());
     address.onClose = [this] { FadeOut(); };
+    address.onRaise = [this] { raise(); };
     for (QTimer* timer : {&timerFade, &timerFadeOut}) {
         timer->setTimerType(Qt::PreciseTimer);
         timer->setInterval(10);
