@@ -1,0 +1,24 @@
+#pragma once
+#include "host/ControllerInstance.h"
+#include <array>
+#include <optional>
+
+// The event log and the detector log: rings in the database that overwrite their oldest records.
+namespace caldrin {
+
+constexpr uint16_t logIndexBias = 9; // a log's index counts octets from nine before its first record
+constexpr int kDetectorLogBuffer = 4, kEventLogBuffer = 8, kTemporaryEventBuffer = 2; // upload buffers
+
+EventRecord MakeEventRecord(const Controller& c, EventType type, std::array<uint8_t, 6> detail); // of this unit, now
+void AppendEventLogRecord(Controller& c, const EventRecord& record);
+void AppendDetectorLogRecord(Controller& c, const EventRecord& record);
+
+// Steps of the status monitor.
+void InputEventMonitor(Controller& c); // logs one changed point at most; the input maps have been applied
+void LogPatternChange(Controller& c);
+void LogClearRequests(Controller& c);
+
+// The place in the NTCIP event log of an event, by its class and its number in the class.
+std::optional<int> FindEventLogEntry(const Controller& c, int eventClass, int number);
+
+} // namespace caldrin

@@ -1,0 +1,98 @@
+#pragma once
+#include "database/DatabaseRecords.h"
+
+namespace caldrin {
+
+// Input function codes; of a numbered row of functions, the first.
+enum InputFunction : uint16_t {
+    kInVehCall = 1,
+    kInVehChange = 65,
+    kInPedCall = 129,
+    kInHold = 137,
+    kInPedOmit = 145,
+    kInPhaseOmit = 153,
+    kInR1ForceOff = 161,
+    kInR1StopTime,
+    kInR1InhibitMax,
+    kInR1RedRest,
+    kInR1PedRecycle,
+    kInR1Max2,
+    kInR1OmitRedClear,
+    kInNonActuated1,
+    kInR2ForceOff,
+    kInR2StopTime,
+    kInR2InhibitMax,
+    kInR2RedRest,
+    kInR2PedRecycle,
+    kInR2Max2,
+    kInR2OmitRedClear,
+    kInNonActuated2,
+    kInExtStart,
+    kInIntervalAdvance,
+    kInDoorOpen,
+    kInMinRecall,
+    kInManualControlEnable,
+    kInModeBit,
+    kInTestA = 185,
+    kInTestB,
+    kInTestC,
+    kInWalkRestModifier,
+    kInFree = 190,
+    kInFlash,
+    kInAlarm,
+    kInPreempt = 198,
+    kInCabinetFlash = 206,
+    kInCompStopTime,
+    kInLocalFlash,
+    kInTbcInput,
+    kInDimEnable,
+    kInAutoFlash,
+    kInAltSequence,
+    kInPlan = 216,
+    kInAddressBit = 220,
+    kInOffset = 225,
+    kIn33xFlashSense = 228,
+    kIn33xCmuStop,
+    kInLogic,
+    kInImageDumpTrigger = 253,
+    kInFalse,
+    kInTrue,
+    kInPedCall9,
+    kInHold9 = 264,
+    kInPedOmit9 = 272,
+    kInPhaseOmit9 = 280,
+    kInAlarm7 = 288,
+    kInPedExtend = 298,
+    kInLcu = 306,
+    kInLowPriority = 310,
+    kInLowPriorityInhibit = 314,
+    kInputFunctions = 318,
+};
+
+struct DetectorInput {
+    uint8_t state, pulse, faults;
+};
+struct PhaseSignal {
+    uint8_t red, yellow, green, pedClear, walk, dontWalk;
+};
+struct ChannelDrive {
+    uint8_t red, redAlternate, yellow, yellowAlternate, green, greenAlternate;
+};
+
+enum HostOverride : uint8_t { kHostLeavesInput, kHostInputOn, kHostInputOff };
+
+// The cabinet's inputs and outputs.
+struct FieldIoState {
+    uint8_t input[kInputFunctions]; // by code; the detectors' are the two tables below
+    DetectorInput detectorInputs[kDetectors];
+    uint8_t pedDetectorInputs[kPedDetectors];
+    uint8_t hostDetectorInputs[kDetectors], hostPedInputs[kPedDetectors]; // HostOverride
+    uint8_t ioMapRebuildRequest, ioCommCount, cabinetFlashCause, watchdogOutput;
+
+    PhaseSignal phaseSignals[kPhases];
+    ChannelDrive channelDrive[kChannels];
+    uint32_t channelGreens, channelYellows, channelReds; // a bit for each channel
+    uint8_t localFlashLatched, dimmingActive;
+};
+
+} // namespace caldrin

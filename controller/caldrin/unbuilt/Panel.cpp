@@ -1,0 +1,14 @@
+#include "host/Routines.h"
+
+// Routines that do nothing yet.
+namespace caldrin {
+
+void PanelTask(Controller& c) {
+    c.tasks.Finish();
+}
+
+void PanelStartUp(Controller&) {}
+
+void CheckImageDumpTriggers(Controller&) {}
+
+} // namespace caldrin
