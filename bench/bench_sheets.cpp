@@ -1,40 +1,45 @@
-// A split that is typed into the timing sheet of one among 2,000 signals is answered in sheet and map within 60 ms.
+// A split in the timing sheet, or a volume in an HCM sheet, of one among 2,000 signals is answered in sheet and map within 60 ms.
 #include "NetworkGenerator.h"
 #include "PonMainFrm.h"
-#include "PonMapFrm.h"
 #include "PonTimingFrm.h"
+#include "viewHCM6th.h"
 #include <benchmark/benchmark.h>
 #include <QApplication>
 #include <QTemporaryDir>
 
 namespace {
 
-constexpr int kEastbound = 4, kSignalInTheMiddle = 1117, kTotalSplitRow = 14;
+constexpr int kEastbound = 4, kSignalInTheMiddle = 1117, kTotalSplitRow = 14, kVolumeRow = 2;
 
 enum class MapShows { Volumes, Delays };
 
-void EditSplit(benchmark::State& state, MapShows shown) {
+// The main window on the grid, with a sheet of the signal in the middle beside the map.
+std::unique_ptr<TfrmPontaraMain> WindowWith(eChildWindow sheet, MapShows shown) {
     static const QTemporaryDir home;
     for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"}) qputenv(variable, home.path().toUtf8());
     qputenv("QT_QPA_PLATFORM", "offscreen");
     static int count = 0;
     [[maybe_unused]] static const auto* application = new QApplication(count, nullptr);
-    TfrmPontaraMain window;
-    window.Start();
-    window.resize(1600, 1000);
-    TSNetwork& net = *window.FLoadedNetwork;
+    auto window = std::make_unique<TfrmPontaraMain>();
+    window->Start();
+    window->resize(1600, 1000);
+    TSNetwork& net = *window->FLoadedNetwork;
     NetTrans trans(net, false);
     MakeGridNetwork(net, 40, 50);
     net.mMapDiagramType = shown == MapShows::Delays ? ttDelay : ttVolumes;
     net.mMapNodeInfoType = shown == MapShows::Delays ? giLOS : giNone;
     net.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
     trans.end();
-    dynamic_cast<IMapWindow&>(*window.ChildForm(cwMap)).ZoomToInt(kSignalInTheMiddle);
-    window.DoOpenPropertyForm(cwMap, kSignalInTheMiddle, kEastbound, true, fvSidePanel);
-    window.DoOpenPropertyForm(cwTiming, kSignalInTheMiddle, kEastbound, true, fvSidePanel);
-    TPropSheet& sheet = dynamic_cast<TTimingWnd&>(*window.GetCurrentChildForm()).GetPropSheet();
+    dynamic_cast<IMapWindow&>(*window->ChildForm(cwMap)).ZoomToInt(kSignalInTheMiddle);
+    window->DoOpenPropertyForm(cwMap, kSignalInTheMiddle, kEastbound, true, fvSidePanel);
+    window->DoOpenPropertyForm(sheet, kSignalInTheMiddle, kEastbound, true, fvSidePanel);
     QApplication::processEvents();
+    return window;
+}
 
+void EditSplit(benchmark::State& state, MapShows shown) {
+    const auto window = WindowWith(cwTiming, shown);
+    TPropSheet& sheet = dynamic_cast<TTimingWnd&>(*window->GetCurrentChildForm()).GetPropSheet();
     int split = 300;
     for (auto _ : state) {
         split = split == 300 ? 340 : 300;
@@ -46,5 +51,20 @@ void EditSplit(benchmark::State& state, MapShows shown) {
 }
 BENCHMARK_CAPTURE(EditSplit, VolumesOnTheMap, MapShows::Volumes)->Unit(benchmark::kMillisecond)->Iterations(20);
 BENCHMARK_CAPTURE(EditSplit, DelaysOnTheMap, MapShows::Delays)->Unit(benchmark::kMillisecond)->Iterations(20);
+
+void EditHcmVolume(benchmark::State& state, eChildWindow kind) {
+    const auto window = WindowWith(kind, MapShows::Volumes);
+    auto* screen = dynamic_cast<TviewHCM6thForm*>(window->GetCurrentChildForm());
+    TPropSheet& sheet = screen ? screen->Grid() : dynamic_cast<TPropForm&>(*window->GetCurrentChildForm()).GetPropSheet();
+    int volume = 500;
+    for (auto _ : state) {
+        volume = volume == 500 ? 560 : 500;
+        sheet.OnPostChange(2, kVolumeRow, volume, std::to_string(volume));
+        QApplication::processEvents();
+        if (sheet.GetCells(2, kVolumeRow) != std::to_string(volume)) state.SkipWithError("the volume was not taken");
+    }
+}
+BENCHMARK_CAPTURE(EditHcmVolume, In2010, cwHCM2010AutoForm)->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK_CAPTURE(EditHcmVolume, In6thEdition, cwDXHCM6thAuto)->Unit(benchmark::kMillisecond)->Iterations(20);
 
 } // namespace

@@ -54,6 +54,28 @@ SheetRow FutureVolume() {
             .show = [](Cell c) { return GetTIAFutureVolume(c.group); }};
 }
 
+SheetRow GrowthFactor() {
+    return {.label = "Growth Factor",
+            .tip = "Adjustment for Growth (0.5 to 3.0)",
+            .type = riDecimal,
+            .decimals = 2,
+            .limits = {50, 300},
+            .where = AtMovement,
+            .show = [](Cell c) { return c.group->growthFactor; },
+            .store = itGrowth};
+}
+
+SheetRow SpeedLimit() {
+    return {.label = "Speed limit (mph)",
+            .tip = "Free flow travel speed for link.",
+            .type = riDecimal,
+            .limits = {10, 75},
+            .metric = {.label = "Speed limit (km/h)", .limits = {20, 120}},
+            .where = AtMainMovement,
+            .show = [](Cell c) { return c.approach->mApproachSpeed; },
+            .store = itSpeed};
+}
+
 SheetRow LaneWidth() {
     return {
         .label = "Lane Width (ft)",
@@ -103,6 +125,17 @@ SheetRow RightTurnChannelized() {
                     return c.node->GetControlType() == CIRCLE_CONTROLLER_TYPE ? std::min(channel, kFree) : channel;
                 },
             .store = itChannel};
+}
+
+SheetRow CurbRadius() {
+    return {.label = "Curb Radius (ft)",
+            .tip = "Curb Radius for channelized right turns at intersection.",
+            .type = riDecimal,
+            .limits = {14, 250},
+            .metric = {.label = "Curb Radius (m)", .decimals = 1, .limits = {45, 750}},
+            .where = [](Cell c) { return AtRightmostMovement(c) && c.approach->HasRightChannel(); },
+            .show = [](Cell c) { return c.approach->RightRadius; },
+            .store = itCurbRadius};
 }
 
 SheetRow MedianWidth() {

@@ -7,10 +7,13 @@ namespace rows {
 SheetRow Lanes(); // "Lanes and Sharing (#RL)": row 1 wherever it stands
 SheetRow TrafficVolume();
 SheetRow FutureVolume();
+SheetRow GrowthFactor();
+SheetRow SpeedLimit();
 SheetRow LaneWidth();
 SheetRow StorageLength();
 SheetRow StorageLanes();
 SheetRow RightTurnChannelized();
+SheetRow CurbRadius();
 SheetRow MedianWidth();
 SheetRow TwoWayLeftTurnLane();
 

@@ -83,14 +83,7 @@ SheetRows SignalSettingRows() {
         rows::LaggingPhase(),
         rows::AllowLeadLagOptimize(),
         rows::RecallMode(),
-        {.label = "Speed limit (mph)",
-         .tip = "Free flow travel speed for link.",
-         .type = riDecimal,
-         .limits = {10, 75},
-         .metric = {.label = "Speed limit (km/h)", .limits = {20, 120}},
-         .where = AtMainMovement,
-         .show = [](Cell c) { return c.approach->mApproachSpeed; },
-         .store = itSpeed},
+        rows::SpeedLimit(),
     };
 }
 

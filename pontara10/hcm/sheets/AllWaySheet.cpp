@@ -35,7 +35,7 @@ template <class E> SheetRows AllWaySheet<E>::Rows() const {
                     rows::TrafficVolume(),
                     rows::FutureVolume(),
                     rows::HcmPeakHourFactor(),
-                    rows::HcmGrowthFactor(),
+                    rows::GrowthFactor(),
                     rows::HcmAdjustedFlow(),
                     rows::HcmHeavyVehicles(),
                     {.label = "Number of Lanes",

@@ -26,17 +26,6 @@ SheetRow HcmPeakHourFactor() {
             .store = itPhf};
 }
 
-SheetRow HcmGrowthFactor() {
-    return {.label = "Growth Factor",
-            .tip = "Adjustment for Growth (0.5 to 3.0)",
-            .type = riDecimal,
-            .decimals = 2,
-            .limits = {50, 300},
-            .where = AtMovement,
-            .show = [](Cell c) { return c.group->growthFactor; },
-            .store = itGrowth};
-}
-
 SheetRow HcmAdjustedFlow() {
     return {.label = "Adjusted Flow (vph)",
             .tip = "Adjusted Traffic Flow, vehicles per hour",
@@ -171,7 +160,7 @@ template <class E> struct MovementRows {
                  .show = [](Cell c) { return c.group->mLaneUtilFactorOv; },
                  .store = itLaneUtil},
                 rows::HcmPeakHourFactor(),
-                rows::HcmGrowthFactor()};
+                rows::GrowthFactor()};
     }
 
     static CellValue PlatoonRatio(Cell c) {
@@ -260,14 +249,7 @@ template <class E> struct MovementRows {
     }
 
     static SheetRows Street() {
-        return {{.label = "Speed limit (mph)",
-                 .tip = "Free flow travel speed for link.",
-                 .type = riDecimal,
-                 .limits = {10, 75},
-                 .metric = {.label = "Speed limit (km/h)", .limits = {20, 120}},
-                 .where = AtMainMovement,
-                 .show = [](Cell c) { return c.approach->mApproachSpeed; },
-                 .store = itSpeed},
+        return {rows::SpeedLimit(),
                 rows::LaneWidth(),
                 {.label = "Receiving Lanes",
                  .tip = "Receiving Lanes Number",

@@ -7,7 +7,6 @@ template <class E> SheetRows SignalMovementRows();
 // Rows that the sheets of stop signs have too
 namespace rows {
 SheetRow HcmPeakHourFactor(); // 1.00 over half an hour and more
-SheetRow HcmGrowthFactor();
 SheetRow HcmAdjustedFlow();
 SheetRow HcmHeavyVehicles();
 } // namespace rows

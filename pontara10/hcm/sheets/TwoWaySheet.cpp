@@ -83,18 +83,11 @@ SheetRows InputRows(const HcmEdition& edition) {
              .where = AtMainMovement,
              .show = [](Cell c) { return c.approach->mGrade; }},
             Tipped(rows::HcmPeakHourFactor(), "Adjustment for Growth (0.5 to 3.0)"),
-            Tipped(Shown(rows::HcmGrowthFactor()), "Growth Rate (Percentage). With 100 meaning there is no change."),
+            Tipped(Shown(rows::GrowthFactor()), "Growth Rate (Percentage). With 100 meaning there is no change."),
             rows::HcmAdjustedFlow(),
             Shown(rows::HcmHeavyVehicles()),
             rows::RightTurnChannelized(),
-            {.label = "Curb Radius (ft)",
-             .tip = "Curb Radius for channelized right turns at intersection.",
-             .type = riDecimal,
-             .limits = {14, 250},
-             .metric = {.label = "Curb Radius (m)", .decimals = 1, .limits = {45, 750}},
-             .where = [](Cell c) { return AtRightmostMovement(c) && c.approach->HasRightChannel(); },
-             .show = [](Cell c) { return c.approach->RightRadius; },
-             .store = itCurbRadius}};
+            rows::CurbRadius()};
 }
 
 // ---- results of a movement ----
