@@ -12,6 +12,8 @@ namespace fs = std::filesystem;
 namespace brindle {
 namespace {
 
+constexpr int kWidthOfCommands = 690; // below it the buttons and the page number are cut
+
 QWidget* MainWindow() {
     for (QWidget* window : QApplication::topLevelWidgets())
         if (qobject_cast<QMainWindow*>(window)) return window;
@@ -25,7 +27,9 @@ public:
         setWindowTitle("Report Viewer");
         setAttribute(Qt::WA_DeleteOnClose);
         setModal(false);
+        setMinimumWidth(kWidthOfCommands);
         resize(size);
+        if (parentWidget()) move(parentWidget()->geometry().center() - rect().center());
         SetZoom(ZOOM_TO_WIDTH);
     }
 };
