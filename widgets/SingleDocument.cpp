@@ -33,7 +33,7 @@ FilePrompt SingleDocument::InDocumentsFolder(FilePrompt prompt) const {
 
 bool SingleDocument::SaveModified() {
     if (!document.IsChanged()) return true;
-    const int answer = Prompts().Message({Filled(texts.saveQuestion, Title()), mtConfirmation, texts.saveButtons});
+    const int answer = Prompts().Message({Filled(texts.saveQuestion, Title()), mtConfirmation, mbYes | mbNo | mbCancel});
     return answer == mrYes ? Save() : answer == mrNo;
 }
 

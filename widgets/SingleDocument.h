@@ -23,7 +23,6 @@ struct DocumentTexts {
     std::string saveQuestion = "Save changes to %1?"; // %1: the title. Answered by Yes, No or Cancel
     std::string missingFile = "%1 was not found.";    // %1: the path
     FilePrompt open, save;                            // their folder serves while the document has no file
-    unsigned saveButtons = mbYes | mbNo | mbCancel;
 };
 
 // The file commands of a program with one document. Whatever replaces the document first offers to save it, and a

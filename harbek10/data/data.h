@@ -97,6 +97,7 @@ public:
     void DoClearInternalCaptureCustomRates();
     bool LacksCaptureRates(Id source); // a standard source whose figures the catalogue does not hold
     std::string CaptureSourceLabel(Id source);
+    NamedList CaptureSources(); // under their labels
     NamedList CaptureTimesOf(Id source);
     // A row for each group (ICGroupID, Col0: its name) and a column for each (Col1 ...), both by name. Exiting: the shares of
     // the row's exits that go to the column; entering: of the row's entries that come from it. NULL where the source lacks all.

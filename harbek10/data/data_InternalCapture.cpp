@@ -88,6 +88,12 @@ std::string TdmData::CaptureSourceLabel(Id source) {
     return DoGetICSourceNameFromID(source) + (LacksCaptureRates(source) ? " (no data)" : "");
 }
 
+NamedList TdmData::CaptureSources() {
+    NamedList sources = DoGetICSourceList();
+    for (Named& source : sources) source.name = CaptureSourceLabel(source.id);
+    return sources;
+}
+
 NamedList TdmData::CaptureTimesOf(Id source) {
     NamedList times = DoGetICTimeList();
     if (source == kNchrpSource) std::erase_if(times, [](const Named& t) { return t.id != kAmPeakTime && t.id != kPmPeakTime; });

@@ -6,7 +6,7 @@ namespace harbek {
 TfrmEditProject::TfrmEditProject(QWidget* owner, TdmData& module)
     : TBaseForm(owner, module, "frmEditProject", "Project Information") {
     edDescription->setToolTip("Description of project.");
-    cbICS->Fill(dmData.DoGetICSourceList(), dmData.FProject.IcID);
+    cbICS->Fill(dmData.CaptureSources(), dmData.FProject.IcID);
     auto* fields = new QFormLayout;
     fields->addRow("Project Name", edName);
     fields->addRow("Analyst", edAnalyst);

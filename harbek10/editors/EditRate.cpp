@@ -156,6 +156,7 @@ QLayout* TfrmEditRate::FigureRows() {
         grid->addWidget(box, i % kRows, i / kRows * 3 + 1);
         ++i;
     }
+    grid->setColumnMinimumWidth(0, fontMetrics().horizontalAdvance("Data Version Source")); // in line with the lists above
     grid->setColumnMinimumWidth(2, 8);
     return grid;
 }

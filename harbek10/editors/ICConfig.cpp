@@ -29,7 +29,7 @@ TfrmICConfig::TfrmICConfig(QWidget* owner, TdmData& module, Id alternative)
             dmData.DoClearInternalCaptureCustomRates();
         ShowRates();
     });
-    cbICS->Fill(dmData.DoGetICSourceList(), dmData.FProject.IcID);
+    cbICS->Fill(dmData.CaptureSources(), dmData.FProject.IcID);
     SetUpMatrix(*sgFrom, Side::Exiting);
     SetUpMatrix(*sgTo, Side::Entering);
     SetUpLists();

@@ -73,6 +73,7 @@ void TfrmNote::Filter(NotePlace about) {
     dbgNote->SetQuery([this, within = place] { return dmData.qryNote(within); }, "NoteID");
     if (state != State::Browsing) return;
     FSelected = 0;
+    dbgNote->clearSelection();
     MemoNoteText->clear();
     Enter(State::Browsing);
 }
@@ -120,6 +121,7 @@ void TfrmNote::Delete() {
     dmData.DeleteOneNote(std::exchange(FSelected, 0));
     MemoNoteText->clear();
     dbgNote->Reload();
+    dbgNote->clearSelection();
     Enter(State::Browsing);
 }
 

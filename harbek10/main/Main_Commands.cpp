@@ -40,6 +40,11 @@ void TfrmMain::MakeFileMenu() {
     const auto thenSetUp = [this](std::function<bool()> replace) {
         return [this, replace] { replace() ? DoSetupForm() : DoUpdateForm(); }; // a save on the way may have named the file
     };
+    const auto thenUpdate = [this](bool (SingleDocument::*save)()) {
+        return [this, save] {
+            if ((files.document.*save)()) DoUpdateForm();
+        };
+    };
     const auto newProject = [this] {
         const bool made = files.New();
         if (!dmData.FProject.ProjectOpen) close();
@@ -49,19 +54,10 @@ void TfrmMain::MakeFileMenu() {
     AddItem(menu, "&New", thenSetUp(newProject), "Create a new project.")->setShortcut(QKeySequence::New);
     AddItem(menu, "&Open", thenSetUp([this] { return files.document.Open(); }), "Open an existing project from file.")
         ->setShortcut(QKeySequence::Open);
-    projectItems << AddItem(
-        menu, "&Save",
-        [this] {
-            if (files.document.Save()) DoUpdateForm();
-        },
-        "Save current project to file.");
+    projectItems << AddItem(menu, "&Save", thenUpdate(&SingleDocument::Save), "Save current project to file.");
     projectItems.back()->setShortcut(QKeySequence::Save);
-    projectItems << AddItem(
-        menu, "Save &As ....",
-        [this] {
-            if (files.document.SaveAs()) DoUpdateForm();
-        },
-        "Save current project into a new filename.");
+    projectItems << AddItem(menu, "Save &As ....", thenUpdate(&SingleDocument::SaveAs),
+                            "Save current project into a new filename.");
     QAction* afterRecent = menu->addSeparator();
     AddItem(menu, "E&xit", [this] { close(); });
     connect(menu, &QMenu::aboutToShow, this, [this, menu, afterRecent] { ListRecentFiles(menu, afterRecent); });

@@ -32,8 +32,7 @@ DocumentTexts ProjectTexts() {
     return {.saveQuestion = "Project data has been changed.\n\rDo you want to save your changes?",
             .missingFile = "This file no longer exsits!",
             .open = Prompt({{"Harbek Project Files", {"*.hbf"}}, {"All Files", {"*"}}}, "hbf"),
-            .save = Prompt({{"Harbek Files", {"*.hbf"}}, {"All Files", {"*"}}}, "hbf"),
-            .saveButtons = mbYes | mbNo};
+            .save = Prompt({{"Harbek Files", {"*.hbf"}}, {"All Files", {"*"}}}, "hbf")};
 }
 
 FilePrompt RatesPrompt() {

@@ -15,7 +15,15 @@ ProjectTree::ProjectTree(TdmData& module) : dmData(module) {
     setHeaderHidden(true);
     setUniformRowHeights(true);
     setIndentation(16);
-    header()->setStretchLastSection(true);
+    header()->setStretchLastSection(false);
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents); // long names scroll, they are not cut
+    setStyleSheet("QTreeView::item{padding:2px 0}");
+}
+
+void ProjectTree::resizeEvent(QResizeEvent* event) {
+    header()->setMinimumSectionSize(viewport()->width());
+    resizeColumnToContents(0);
+    QTreeWidget::resizeEvent(event);
 }
 
 void ProjectTree::DoBuildTree(int openLevels) {

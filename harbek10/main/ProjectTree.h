@@ -37,6 +37,9 @@ public:
     std::optional<TreeNode> Current() const;
     bool Select(const TreeNode& node);
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
     QTreeWidgetItem* Add(QTreeWidgetItem* parent, const std::string& text, const TreeNode& node);
     void AddAlternative(const Named& alternative);

@@ -70,7 +70,7 @@ void ResultView::SetColumns() {
                            Words("Units", "Units", 30), Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10),
                            Figure("Total", "Total", 10)});
     totalsGrid->SetColumns(
-        {Words("Name", "Name", 30), Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10), Figure("Total", "Total", 10)});
+        {Words("Name", "Name", 40), Figure("Enter", "Enter", 10), Figure("Exit", "Exit", 10), Figure("Total", "Total", 10)});
     summaryGrid->SetColumns({Figure("Code", "ITE"), Words("Category", "Category"), Words("Title", "Title"),
                              Words("LandUseName", "Description"), Figure("UnitSize", "Size"), Words("UnitName", "Units")});
     landUseGrid->SetColumns({Figure("ITE", "ITE", 7), Words("Category", "Category", 12), Words("Title", "Title", 30),
@@ -105,8 +105,8 @@ void ResultView::MakePanels() {
     periodRow->layout()->setContentsMargins({});
     auto* underTrips = new QHBoxLayout;
     underTrips->setSpacing(0);
-    underTrips->addStretch(40);
-    underTrips->addWidget(totalsGrid, 60);
+    underTrips->addStretch(30);
+    underTrips->addWidget(totalsGrid, 70);
     trips->addWidget(periodRow);
     trips->addWidget(tripsGrid, 1);
     trips->addLayout(underTrips);
@@ -145,9 +145,7 @@ void ResultView::Clear() {
 }
 
 void ResultView::FillCaptureLists() {
-    NamedList sources = dmData.DoGetICSourceList();
-    for (Named& source : sources) source.name = dmData.CaptureSourceLabel(source.id);
-    cbICSource->Fill(sources, dmData.FProject.IcID);
+    cbICSource->Fill(dmData.CaptureSources(), dmData.FProject.IcID);
     cbICTime->Fill(dmData.CaptureTimesOf(dmData.FProject.IcID), cbICTime->Chosen());
 }
 

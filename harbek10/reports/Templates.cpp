@@ -116,8 +116,7 @@ ReportLayout frxDetLU() {
           row bold underline | Day / Period | Trips | Trips | Rate | Rate | Rate | Dev | Size | Enter | Exit | Eq. | Equation | R2
         master frxDetLUDataSet
           gap 4
-          row | {nowrap} [NAME] | [TRIPS] | [PASSBY] | [AvgRate] | [RateMin] | [RateMax] | [StdDev] | [AvgSize] )"
-                               R"(| [DistIn] | [DistOut] | [UseEquation] | [Equation] | [R2]
+          row | {nowrap} [NAME] | [TRIPS] | [PASSBY] | [AvgRate] | [RateMin] | [RateMax] | [StdDev] | [AvgSize] | [DistIn] | [DistOut] | [UseEquation] | [Equation] | [R2]
           row left ink=#505050 | Source : [Source]
     )" + Footer("[Page#]"));
 }

@@ -159,7 +159,7 @@ TEST_F(TripEditors, OnlyCustomCaptureRatesAreEditedAndEachKeepsItsTwin) {
     Edit(form.dbgProx, 0, 1, "1000");
     EXPECT_EQ(RowText(form.dbgProx, 0), "Cinema to Residential|1000|0.93");
 
-    Pick(form.cbICS, "NCHRP");
+    Pick(form.cbICS, "NCHRP (no data)");
     EXPECT_EQ(form.cbTime->count(), 2);
     EXPECT_EQ(RowText(form.sgFrom, 2), "Office||||||");
     EXPECT_FALSE(form.sgFrom->model()->index(2, 6).flags() & Qt::ItemIsEditable);

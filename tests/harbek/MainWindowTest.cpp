@@ -1,3 +1,5 @@
+#include "BandedPreview.h"
+#include "CsvForm.h"
 #include "Folders.h"
 #include "LandUse.h"
 #include "Main.h"
@@ -104,4 +106,29 @@ TEST_F(TripProgram, AStoreOfRatesThatCannotBeReadIsKeptAside) {
     EXPECT_TRUE(window.close());
     EXPECT_THAT(FileContent(store.parent_path() / "CustRates.unread1.hbx"), HasSubstr("<RateRecord/>"));
     EXPECT_THAT(FileContent(store), HasSubstr("<Coefficient>0.845<"));
+}
+
+TEST_F(TripProgram, ReportsAndTheExportFollowTheSelectedNode) {
+    window.Start({file.string()});
+    const auto expectReport = [&](const QWidget& menus, const char* item, const char* text) {
+        InNext<BandedPreview>(
+            [=](BandedPreview& preview) { EXPECT_THAT(preview.Run().PageText(1).toStdString(), HasSubstr(text)); });
+        Choose(menus, item);
+    };
+    const TreeNode shops{NodeKind::Phase, MixedUse().alt, Phase("Shops")};
+    expectReport(window, "Driveway Report", "63\t55\t139\t183");
+    expectReport(*window.MenuOf(shops), "Phase Driveway Report", "63\t55\t91\t94"); // of that phase's own 145 and 172
+    expectReport(*window.MenuOf({NodeKind::PhaseTime, shops.alternative, shops.phase, 0, kEvening}),
+                 "Time Specific Land Use Report (Phase)", "145\t172\t317");
+
+    window.Tree->Select({NodeKind::Alternative, Alternative("Homes Only")});
+    prompts.answers = {{mrOk}, {.files = {folder / "none/a.csv"}}, {mrOk}, {.files = {folder / "a.csv"}}, {mrOk}};
+    Choose(window, "Driveway Report");
+    InNext<TfrmCSV>([](TfrmCSV& form) {
+        for (int twice = 0; twice < 2; ++twice) form.btnCreate->click();
+    });
+    Choose(window, "Export to CSV");
+    EXPECT_THAT(prompts.asked, testing::IsSupersetOf({HasSubstr("No driveways are in current alternative"),
+                                                      HasSubstr("a.csv was not successful"), HasSubstr("a.csv  was created")}));
+    EXPECT_THAT(FileContent(folder / "a.csv"), HasSubstr("Adjusted Volume Added,,238,55,183")); // 0.44 x 540, 23 % in
 }
