@@ -69,7 +69,7 @@ void Mesh::Face(const Ring& corners, Colour colour, const GLVector& behind) {
             std::swap(triangle.corners[1], triangle.corners[2]);
             normal = normal * -1;
         }
-        triangle.colour = PaletteIndex(Shaded(colour, 0.9 + std::round(4 * normal.Normalized().y) / 40));
+        triangle.colour = PaletteIndex(Shaded(colour, 0.96 + std::round(4 * normal.Normalized().y) / 100));
         triangles.push_back(triangle);
     }
 }

@@ -104,26 +104,26 @@ void RenderLoop::Run() {
     std::unique_ptr<GlSurface> surface;
     const GlNamePool names;
     bool failed = false;
-    const auto draw = [&](QSize size, IFrameSource::Rest& rest) {
+    const auto draw = [&](QSize size) {
         const bool first = !surface;
         if (first) surface = hasScreen ? MakeWindowSurface(*this) : MakeSurfaceWithoutScreen();
-        if (!surface || !surface->MakeCurrent(size)) return false;
-        try {
-            if (first) frames.PrepareContext();
-            rest = frames.RenderFrame(size);
-        } catch (const std::exception&) { return false; }
-        return glGetError() == GL_NO_ERROR;
+        if (!surface || !surface->MakeCurrent(size)) throw std::runtime_error("There is no OpenGL context");
+        if (first) frames.PrepareContext();
+        const IFrameSource::Rest rest = frames.RenderFrame(size);
+        if (glGetError() != GL_NO_ERROR) throw std::runtime_error("OpenGL refused a call");
+        return rest;
     };
     for (QSize size; AwaitTurn(size);) {
-        RunCommands();
         IFrameSource::Rest rest;
-        const bool wanted = !failed && !size.isEmpty();
-        if (wanted && !draw(size, rest)) {
-            failed = true;
-            frames.DrawingFailed();
+        try {
+            RunCommands();
+            if (!failed && !size.isEmpty()) rest = draw(size);
+        } catch (const std::exception& failure) {
+            qWarning("%s", failure.what());
+            if (!std::exchange(failed, true)) frames.DrawingFailed();
         }
         EndTurn(rest);
-        if (wanted && !failed) surface->Present();
+        if (!failed && !size.isEmpty()) surface->Present();
     }
 }
 

@@ -1,4 +1,5 @@
 #include "ScenePainter.h"
+#include "StreetRenderers.h"
 
 namespace orvik {
 
@@ -21,8 +22,7 @@ void ScenePainter::Paint(HistoryManager& history, const TimeSlice& slice, const 
 
     glDisable(GL_DEPTH_TEST);
     if (show.terrain) DrawGround(streets);
-    if (show.roads)
-        for (const Group& group : kFlatGroups) DrawDisplayList(streets, group);
+    if (show.roads) DrawFlatStreets(streets);
     glEnable(GL_DEPTH_TEST);
     history.PrefetchStep();
 
@@ -53,6 +53,17 @@ void ScenePainter::DrawGround(const Background& streets) {
     scene.DrawTextured(noticeList, nullptr);
 }
 
+void ScenePainter::DrawFlatStreets(const Background& streets) {
+    for (const Group& group : kFlatGroups) DrawDisplayList(streets, group);
+    const PushedAttributes former(GL_ENABLE_BIT);
+    glDisable(GL_TEXTURE_2D);
+    glDisable(GL_LIGHTING);
+    glEnable(GL_BLEND);
+    hairlines.Call([&] {
+        for (const Background::List list : {FlatMarkings, Other}) DrawHairlines(streets[list]);
+    });
+}
+
 void ScenePainter::DrawDisplayList(const Background& streets, const Group& group) {
     if (streets[group.list].ObjectCount() == 0) return;
     lists[group.list].Call(
@@ -61,6 +72,7 @@ void ScenePainter::DrawDisplayList(const Background& streets, const Group& group
 
 void ScenePainter::DeleteDisplayLists() {
     for (DisplayList& list : lists) list.Delete();
+    hairlines.Delete();
     noticeList.Clear();
 }
 

@@ -30,10 +30,12 @@ private:
     static const Group kFlatGroups[], kRaisedGroups[];
 
     void DrawGround(const Background& streets);
+    void DrawFlatStreets(const Background& streets);
     void DrawDisplayList(const Background& streets, const Group& group);
 
     Scene& scene;
     std::array<DisplayList, Background::ListCount> lists;
+    DisplayList hairlines;
     TimeSlice noticeList;
 };
 

@@ -94,6 +94,24 @@ void DrawPicture(const GLVector& southWest, double width, double depth) {
 
 } // namespace
 
+void DrawHairlines(const TimeSlice& markings) {
+    constexpr uint8_t kOpacity = 90;
+    glBegin(GL_LINES);
+    for (const auto& object : markings) {
+        if (object->type != 'l' && object->type != 'p') continue;
+        const int layer = object->type == 'l' ? static_cast<const Line&>(*object).info.layer : static_cast<const PolyBase&>(*object).info.layer;
+        const std::vector<GLVector> points = InScene(object->Outline(), 1);
+        if (!GetLayer(layer) || std::ranges::any_of(points, [](const GLVector& point) { return point.y > 2; })) continue;
+        const Rgb colour = LayerColour(layer, 0);
+        glColor4ub(colour.red, colour.green, colour.blue, kOpacity);
+        for (std::size_t i = 1; i < points.size(); ++i) {
+            Vertex(points[i - 1]);
+            Vertex(points[i]);
+        }
+    }
+    glEnd();
+}
+
 void QuadRenderer::DrawObject(Quad& quad) {
     scene.BindColour(LayerColour(quad.info.layer, quad.info.colour));
     DrawArea(InScene(quad.info.corners));

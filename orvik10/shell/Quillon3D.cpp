@@ -1,0 +1,36 @@
+#include "Quillon3D.h"
+#include "CommonExceptionsUnit.h"
+#include "Folders.h"
+#include "Processes.h"
+#include "Profile.h"
+#include "ViewerFiles.h"
+
+namespace orvik {
+
+static void ShowWebPage(const char* section, const std::string& ending = "") {
+    const std::string address = Settings().ReadString(section, "Address");
+    if (address.empty()) return Tell("The address of this page has not been set on this computer.");
+    OpenWithSystem(address + ending);
+}
+
+Quillon3DApp::Quillon3DApp(int& argc, char** argv) : SuiteApplication(argc, argv, {"Orvik", "Orvik10", kSettingsFile, "orvik"}) {
+    windows.onQuit = windows.onExit = [this] { frame.close(); };
+}
+
+void Quillon3DApp::InitInstance() {
+    Guarded([this] { frame.Start(FirstFileArgument(arguments())); });
+}
+
+void Quillon3DApp::OnHelpPage() {
+    ShowWebPage("Help");
+}
+
+void Quillon3DApp::OnUserGuidePage() {
+    ShowWebPage("UserGuide", "/orvik1002userguide.html/");
+}
+
+void Quillon3DApp::OnTrainingVideos() {
+    ShowWebPage("Videos");
+}
+
+} // namespace orvik

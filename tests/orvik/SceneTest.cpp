@@ -1,0 +1,137 @@
+#include "ModelRenderers.h"
+#include "Navigators.h"
+#include "Polygons.h"
+#include "RecordingWriter.h"
+#include "RendererFactory.h"
+#include "ScenePainter.h"
+#include "TemporaryFolder.h"
+#include "TestFolders.h"
+#include <gmock/gmock.h>
+
+// The software driver keeps a few hundred bytes of some contexts for good.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:swrast_dri.so";
+}
+
+namespace orvik {
+using namespace records;
+
+TEST(SceneCamera, TiltsFinelyNearItsLimits) {
+    const struct {
+        double from, up, to;
+    } cases[] = {{1.5, 10, 1.3}, {10, 100, 2}, {30, 10, 28}, {87, -100, 88}, {88.5, -10, 88.7}, {88.5, -100, 89.9}};
+    for (const auto& [from, up, to] : cases) {
+        Scene scene;
+        scene.camera.SetPitch(from);
+        up > 0 ? scene.TiltUp(up) : scene.TiltDown(-up);
+        EXPECT_NEAR(scene.camera.Pitch(), to, 1e-6) << from;
+    }
+}
+
+TEST(SceneCamera, ZoomAllLooksDownOnTheNetworkWithNorthUp) {
+    gSceneCenterX = 5000;
+    gSceneCenterY = 7000;
+    Scene scene;
+    SceneNavigator navigator(scene);
+    scene.Initialize({6000, 7200, 8000, 9200}, {}, {1, 1, 1});
+    navigator.ZoomAll();
+    EXPECT_EQ(scene.camera.lookAt, (GLVector{2000, 0, -1200}));
+    navigator.PanForward(10); // 10 x (0.002 x 20000 + 0.05)
+    navigator.PanRight(10);
+    EXPECT_NEAR(scene.camera.lookAt.z, -1600.5, 1e-3);
+    EXPECT_NEAR(scene.camera.lookAt.x, 2400.5, 1e-3);
+}
+
+TEST(ScenePolygons, AConcaveAreaIsFilledExactly) {
+    const std::vector<GLVector> triangles = Triangulate({{4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 3, 0}, {0, 3, 0}, {0, 0, 0}});
+    double area = 0;
+    for (std::size_t i = 0; i < triangles.size(); i += 3) area += AreaNormal(std::span(triangles).subspan(i, 3)).Length() / 2;
+    EXPECT_EQ(area, 6);
+}
+
+// From 1,000 units above the origin; near the ground a pixel is 4.9 units.
+struct ScenePicture : testing::Test {
+    void SetUp() override {
+        gSceneCenterX = gSceneCenterY = 0;
+        gMetricRecording = false;
+        ASSERT_TRUE(surface && surface->MakeCurrent(kSize));
+        scene.Create();
+        scene.Resize(kSize);
+        scene.models.ReadCatalogueFile(BuiltProgramsFolder() / "models/standard.mod");
+        scene.camera.SetView({0, 1000, 1}, {});
+    }
+    void TearDown() override { EXPECT_EQ(glGetError(), GLenum{GL_NO_ERROR}); }
+    const TimeSlice& Paint(int time = 0) {
+        history.SetTime(gPlaybackTime = kSevenOClock + time);
+        const TimeSlice& slice = *history.AcquireCurrentSlice();
+        scene.UpdateFollowCamera(slice);
+        for (int pass = 0; pass < 2; ++pass) painter.Paint(history, slice, scenery); // the second from the display lists
+        return slice;
+    }
+    QColor At(int east, int north) {
+        uint8_t pixel[4];
+        glReadPixels(100 + int(east / 4.9), 100 + int(north / 4.9), 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        return {pixel[0], pixel[1], pixel[2]};
+    }
+
+    static constexpr QSize kSize{200, 200};
+    TemporaryFolder folder;
+    std::unique_ptr<GlSurface> surface = MakeSurfaceWithoutScreen();
+    GlNamePool names;
+    Scene scene;
+    RendererFactory renderers{scene};
+    ScenePainter painter{scene, renderers};
+    HistoryManager history{&renderers};
+    TimeSlice scenery{&renderers};
+};
+
+TEST_F(ScenePicture, ShowsRoadMarkingsLampsAndShadowsInTheirColours) {
+    const std::string lamp = Framed('C', Raw(SceneCircleRecord{kSignalLayer, {0, -300, 30}, {10, -300, 30}, 25, 0, 0x00FF00}));
+    Write(folder / "n.s3d",
+          LayerOf(2, 0x00FFFF) + Rectangle(2, 200, 200, 300, 300) + Rectangle(2, -300, 200, -200, 300, 0, 0x0000FF) +
+              Rectangle(1, -400, -400, 400, 400) + Rectangle(1, 200, -400, 400, -380, 200),
+          1, [&](int) { return lamp + Eastbound(1, 0, 0); });
+    ASSERT_TRUE(history.Open(folder / "n.s3d"));
+    scene.fogWanted = false;
+    painter.show.shadows = true;
+    Paint();
+    EXPECT_EQ(At(250, 250), Qt::yellow); // its layer's, over the road that comes later in the file
+    EXPECT_EQ(At(-250, 250), Qt::red);
+    EXPECT_EQ(At(0, -310), Qt::green);
+    const int road = At(-200, -200).lightness();
+    EXPECT_NEAR(road, 88, 8);
+    EXPECT_NEAR(At(300, -290).lightness(), 0.58 * road, 8); // the bridge's shadow falls half its height to the north
+    EXPECT_GT(At(55, 0).lightness(), 200);                  // the bonnet of a white car
+}
+
+TEST_F(ScenePicture, AVehicleIsPickedFollowedAndLeft) {
+    Write(folder / "n.s3d", "", 60, [](int slice) { return Eastbound(9, -300, 0) + (slice < 50 ? Eastbound(64000, 200 + 40 * slice, 40) : ""); });
+    ASSERT_TRUE(history.Open(folder / "n.s3d"));
+    EXPECT_EQ(scene.PickObject(Paint(), 'V', 100, 100), -1);
+    EXPECT_EQ(scene.PickObject(Paint(), 'V', 142, 100), 1);
+    scene.SetRideMode();
+    Paint(20250);
+    EXPECT_EQ(scene.camera.eye, (GLVector{1820, 150, 0}));
+    EXPECT_NEAR(scene.camera.lookAt.x, 2820, 1e-6);
+    scene.SetTrackMode();
+    EXPECT_NEAR(scene.camera.eye.x, 1820 - 1500, 1e-6);
+    Paint(25100);
+    EXPECT_EQ(scene.camera.lookAt.x, 1820);
+    scene.SelectVehicle(nullptr);
+    EXPECT_EQ(scene.Mode(), SceneMode);
+}
+
+TEST_F(ScenePicture, SceneryIsPickedAndSized) {
+    Write(folder / "n.s3d", "", 1, [](int) { return ""; });
+    ASSERT_TRUE(history.Open(folder / "n.s3d"));
+    auto& bench = static_cast<Scenery&>(scenery.Add(std::make_unique<Scenery>("Bench.3ds", false)));
+    Paint();
+    scene.PickObjectAt(scenery, 100, 99);
+    ASSERT_EQ(scene.SelectedObject(), &bench);
+    EXPECT_FALSE(scene.SetObjectSize({6, 2.9, 1.7}));
+    EXPECT_TRUE(scene.SetObjectSize({60, 2.9, 3.4}));
+    EXPECT_NEAR(bench.mScale.z, 2, 1e-6);
+    EXPECT_EQ(scene.PickObject(scenery, 'O', 150, 100), 0);
+}
+
+} // namespace orvik

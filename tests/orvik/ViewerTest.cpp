@@ -1,0 +1,218 @@
+#include "DecodedVideo.h"
+#include "Folders.h"
+#include "MainFrm.h"
+#include "RecordingWriter.h"
+#include "ScriptedPrompts.h"
+#include "TemporaryFolder.h"
+#include "TestFolders.h"
+#include <QTest>
+
+namespace orvik {
+using namespace records;
+using testing::HasSubstr;
+
+// The whole program with its render thread. The recording lasts ten seconds; its street is red north of the origin.
+struct Viewer : testing::Test {
+    Viewer() {
+        SetProgramFolder(BuiltProgramsFolder());
+        Write(file, Rectangle(1, -4000, -4000, 4000, 4000) + Rectangle(2, -4000, 500, 4000, 4000, 0, 0x0000FF), 20,
+              [](int slice) { return Eastbound(5, 100 * slice, 100); });
+        PutFile(folder / "a, b.sim", "[Back70:]\nCenterX=700\nCenterY=-300\n");
+        frame.emplace();
+        frame->resize(900, 400);
+        frame->show();
+        View().StartRenderThread();
+        Until([&] { return frame->isActiveWindow(); });
+    }
+    ~Viewer() override { SetProgramFolder(formerFolder); }
+
+    Quillon3DView& View() { return frame->View(); }
+    void Until(const std::function<bool()>& condition) { ASSERT_TRUE(QTest::qWaitFor(condition, 60000)); }
+    int Time() { return View().Status().time - kSevenOClock; }
+    void Key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(&View(), key, modifiers); }
+    void Jump(int time) {
+        View().JumpToTime(kSevenOClock + time);
+        Until([&] { return Time() == time; });
+    }
+    void RecordTour() {
+        prompts.answers.push_back({.files = {tour}});
+        {
+            const auto hold = View().PauseAndWait(); // so that the first frame of the tour is that of the jump
+            frame->panels.tours.record->click();
+            View().JumpToTime(kSevenOClock + 1000);
+        }
+        Until([&] { return Time() == 1000; });
+        Key(Qt::Key_Right);
+        Jump(1600);
+        frame->panels.tours.record->click();
+    }
+
+    const std::filesystem::path formerFolder = ProgramFolder();
+    TemporaryFolder folder;
+    const std::filesystem::path file = folder / "a, b.s3d", tour = folder / "t.s3t";
+    ScriptedPrompts prompts{};
+    std::optional<MainFrame> frame;
+};
+
+TEST_F(Viewer, PlaysToTheEndBackwardsAndRoundAgain) {
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    EXPECT_EQ(frame->windowTitle(), "Orvik 10 - a, b.s3d");
+    Jump(9000);
+    Key(Qt::Key_9);
+    Until([&] { return Time() == 10000 && frame->panels.playback.play->State() == 0; });
+    Jump(700);
+    Key(Qt::Key_3, Qt::ShiftModifier);
+    Until([&] { return Time() == 0 && View().Speed() == 0; });
+    Jump(9900);
+    Key(Qt::Key_T, Qt::ControlModifier);
+    Key(Qt::Key_F5);
+    Until([&] { return Time() < 9900; });
+    for (const int width : {300, 1100, 640}) { // and ends while it is playing
+        frame->resize(width, width);
+        frame->setVisible(width != 1100);
+        QTest::qWait(30);
+    }
+}
+
+TEST_F(Viewer, AClickedVehicleIsDescribedAndTracked) {
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    for (int step = 0; step < 12; ++step) Key(Qt::Key_PageDown);
+    QWindow& panel = View().ScenePanel();
+    Until([&] { return Time() == 0; });
+    QTest::mouseClick(&panel, Qt::LeftButton, {}, QPoint(panel.width() / 2, panel.height() / 2));
+    Until([&] { return View().Status().vehicle.has_value(); });
+    EXPECT_EQ(View().Status().vehicle, (VehicleInfo{"5", "White Sedan", "60.0", "0.0"}));
+    Key(Qt::Key_T);
+    Jump(8250);
+    EXPECT_EQ(frame->panels.playback.modes->currentText(), "Track");
+    const auto hold = View().PauseAndWait();
+    EXPECT_EQ(GLVector::ToWorld(View().GetScene().camera.lookAt), (GLVector{1650, 0, 0}));
+}
+
+TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
+    const std::filesystem::path model = folder / "x=1, y.3ds", saved = folder / "sub.s3d/kept.s3x";
+    for (const auto& [from, to] : {std::pair{"Bench.3ds", model}, {"palette.bmp", folder / "palette.bmp"}})
+        copy_file(BuiltProgramsFolder() / "models" / from, to);
+    create_directory(saved.parent_path());
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    ModelPanel& panel = frame->panels.models;
+    panel.add->click();
+    View().ModelPreview().AddSelectedToScene();
+    prompts.answers = {{.files = {model}}, {.files = {saved}}};
+    View().ModelPreview().ImportModel();
+    Until([&] { return panel.length->text() == "20.00"; });
+    panel.length->selectAll();
+    QTest::keyClicks(panel.length, "50\r");
+    View().ResumeRendering();
+    Key(Qt::Key_Insert, Qt::ShiftModifier);
+    frame->Command("saveAs")->trigger();
+    const std::string text = FileContent(saved);
+    EXPECT_THAT(text, testing::StartsWith("historyfile=../a, b.s3d\nhistory_major_version=1\nfile=Cottage.3ds,xrot=0,yrot=0,zrot=0,xtrans=0,"));
+    EXPECT_THAT(text, HasSubstr("x=1, y.3ds,xsize=200,"));
+    EXPECT_THAT(text, HasSubstr("yrot=-4,zrot=0,xtrans=0,ytrans=0,ztrans=0,xscale=250,"));
+
+    std::filesystem::remove(model); // it is kept although its file is away
+    ASSERT_TRUE(frame->OpenDocumentFile(saved));
+    EXPECT_FALSE(View().GetDocument().IsChanged());
+    frame->Command("save")->trigger();
+    EXPECT_EQ(FileContent(saved), text);
+}
+
+TEST_F(Viewer, ATourBecomesAnUprightVideoInTheRightColours) {
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    RecordTour();
+    prompts.answers.push_back({.files = {tour}});
+    frame->panels.tours.play->click();
+    Until([&] { return View().Status().tourPlaying && Time() == 1000; });
+    EXPECT_FALSE(frame->panels.navigation.isEnabled());
+    View().SetSpeed(2);
+    Until([&] { return Time() == 1600 && View().Speed() == 0; });
+    frame->panels.tours.play->click();
+
+    frame->panels.playback.repeat->click();
+    const SIM_VideoListItem item{folder.path, "t.s3t", "a, b.s3d"};
+    ASSERT_TRUE(View().StartVideoRecording({{item, item}, folder / "v.wmv", VideoSettings{.mQualityPreset = 0}.Settled()}));
+    Until([&] { return View().CanStartActivity(); });
+    DecodedVideo video(folder / "v.wmv");
+    EXPECT_EQ(std::pair(video.width, video.height), std::pair(320, 240));
+    EXPECT_NEAR(video.frames, 2 * 600 / 50, 2);
+    EXPECT_GT(video.Pixel(160, 30).red(), 3 * video.Pixel(160, 30).blue());
+    EXPECT_LT(video.Pixel(160, 210).red(), 120);
+}
+
+TEST_F(Viewer, AVideoThatCannotStartLeavesTheOldOne) {
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    PutFile(folder / "v.wmv", "old");
+    prompts.answers = {{mrOk}, {mrOk}};
+    for (const char* base : {"other.s3d", "a, b.s3x"})
+        EXPECT_FALSE(View().StartVideoRecording({{{folder.path, "t.s3t", base}}, folder / "v.wmv", VideoSettings{}.Settled()}));
+    EXPECT_THAT(prompts.asked, testing::ElementsAre("To play the tour file \"t.s3t\" \nyou have to load the history file \"other.s3d\"",
+                                                    HasSubstr("failure to read the first record")));
+    EXPECT_EQ(FileContent(folder / "v.wmv"), "old");
+}
+
+TEST_F(Viewer, TheSimulationHandsANetworkOverAndUnsavedWorkIsAskedFor) {
+    const auto handOver = [&] { return SendMessageTo(*FindWindowByTitlePrefix("Orvik 10"), kOpenNetworkMessage, (folder / "a, b.PON").string()); };
+    EXPECT_EQ(handOver(), 1);
+    Until([&] { return View().GetDocument().IsOpen(); });
+    prompts.answers = {{mrYes}};
+    EXPECT_EQ(handOver(), 1);
+    Until([&] { return exists(folder / "a, b.s3x"); });
+}
+
+TEST_F(Viewer, DamagedFilesAreReportedAndLeaveItUsable) {
+    PutFile(folder / "cut.s3d", "short");
+    PutFile(folder / "empty.s3x", "");
+    PutFile(folder / "lost.s3x", "historyfile=lost.s3d\n");
+    for (const char* name : {"cut.s3d", "empty.s3x", "lost.s3x", "none.s3d"}) {
+        prompts.answers = {{mrOk}};
+        EXPECT_FALSE(frame->OpenDocumentFile(folder / name));
+        EXPECT_THAT(prompts.asked.back(), HasSubstr(std::string(name, 3)));
+    }
+    PutFile(folder / "odd.s3x", "historyfile=a, b.s3d\nfile=Oak.3ds,xscale=1e999,yrot=nan\npath=cut.s3d,xscale=100\nxlookat=1e300,zoom=1e-300\n");
+    ASSERT_TRUE(frame->OpenDocumentFile(folder / "odd.s3x"));
+    Until([&] { return frame->StatusText().startsWith("Cannot read"); });
+}
+
+TEST_F(Viewer, BackgroundPicturesThatAreThereReplaceTheGround) {
+    QImage(8, 8, QImage::Format_RGB32).save(QString::fromStdString(folder / "[photo].png"));
+    PutFile(folder / "a, b.sim", "[Back70:]\nNumber=3\nBackInfo0=1;plan.dxf;0;0;9;9;1;1;0;0;\nBackInfo1=2;gone.png;0;0;9;9;1;1;0;0;\n"
+                                 "BackInfo2=2;C:\\maps\\[photo].png;-10.5;-20;30;40;1;1;0;0;1000;1000;1000;1000;\n");
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    Jump(500);
+    const Quillon3DDoc& document = View().GetDocument();
+    EXPECT_EQ(document.mHistory.GetBackground()->GetTerrainBounds(), (Extents{-100, 400, 300, -200}));
+    EXPECT_FALSE(document.mGroundIsMapTiles);
+}
+
+TEST_F(Viewer, AfterAnOpenGLErrorTheWorkCanBeSaved) {
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    prompts.answers = {{mrOk}};
+    static_cast<RenderLoop&>(View().ScenePanel()).Post([] { throw std::bad_alloc(); });
+    Until([&] { return !prompts.asked.empty(); });
+    EXPECT_EQ(prompts.asked.back(), "OpenGL error");
+    View().AddSceneryAtLookAt("Oak.3ds", false);
+    frame->Command("save")->trigger();
+    EXPECT_THAT(FileContent(folder / "a, b.s3x"), HasSubstr("file=Oak.3ds"));
+}
+
+TEST_F(Viewer, PlaysTheSampleOfARealSimulation) {
+    for (const std::string ending : {".s3d", ".s3x"})
+        create_symlink(BuiltProgramsFolder() / ("Sample Files/Harbor Rush Hour" + ending), folder / ("Harbor Rush Hour" + ending));
+    ASSERT_TRUE(frame->OpenDocumentFile(folder / "Harbor Rush Hour.s3d"));
+    Jump(123456);
+    EXPECT_EQ(frame->StatusText(), "");
+    const auto hold = View().PauseAndWait();
+    EXPECT_GT(View().GetDocument().mHistory.AcquireCurrentSlice()->ObjectCount(), 200);
+}
+
+TEST_F(Viewer, OptionsChangeSchemeAndCommands) {
+    frame->ApplyOptions({.mKeyboardTips = false, .mSchemeIndex = 3, .ribbonCommands = {"start", "save"}, .quickCommands = {"open"}});
+    const Ribbon& ribbon = *frame->findChild<Ribbon*>();
+    EXPECT_EQ(frame->Options().mSchemeIndex, 0);
+    EXPECT_EQ(ribbon.Tabs().back()->Groups().size(), 2u);
+    frame->ApplyOptions({.mSchemeIndex = 16});
+    EXPECT_EQ(ribbon.Tabs().size(), 3u);
+}
+
+} // namespace orvik
