@@ -107,10 +107,7 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
     gSceneCenterY = sideSettings.ReadInteger(kBackgroundSection, "CenterY");
     if (!OpenHistory(mHistoryPath)) return cannotLoad + mHistoryPath.string() + '\n' + mHistory.Error();
     if (hasSettings) ReadSettingsBody(std::span(lines).subspan(1));
-    if (!LoadBackgroundImages(sideSettings)) {
-        AddTerrain(std::make_unique<Terrain>(mExtentsRect));
-        mExtent = double(mExtentsRect.right) - mExtentsRect.left;
-    }
+    if (!LoadBackgroundImages(sideSettings)) CreateDefaultTerrain();
 
     modified = !hasSettings;
     gModelManagerMap.SetDocumentFolder(GetDocumentFolder());
@@ -195,6 +192,11 @@ bool Quillon3DDoc::LoadBackgroundImages(const IniFile& sideSettings) {
     return any;
 }
 
+void Quillon3DDoc::CreateDefaultTerrain() {
+    AddTerrain(std::make_unique<Terrain>(mExtentsRect));
+    mExtent = double(mExtentsRect.right) - mExtentsRect.left;
+}
+
 void Quillon3DDoc::AddTerrain(std::unique_ptr<Terrain> terrain) {
     terrain->MakeName();
     terrain->AssignKey();
@@ -235,7 +237,7 @@ bool Quillon3DDoc::IsBaseOfTour(const std::string& baseName) const {
     return baseName == HistoryFileName() || baseName == WithExtension(HistoryFileName(), ".s3x").string();
 }
 
-Scenery& Quillon3DDoc::AddScenery(const std::string& modelName, bool isModelFile) {
+Scenery& Quillon3DDoc::AddSceneryCopy(const std::string& modelName, bool isModelFile) {
     const auto hold = mView.PauseAndWait();
     if (isModelFile) {
         gModelManagerMap.AddCustomModelInfo(modelName, {});

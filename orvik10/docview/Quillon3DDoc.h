@@ -37,7 +37,7 @@ public:
     std::string HistoryFileName() const { return mHistoryPath.filename(); }
     bool IsBaseOfTour(const std::string& baseName) const;
 
-    Scenery& AddScenery(const std::string& modelName, bool isModelFile);
+    Scenery& AddSceneryCopy(const std::string& modelName, bool isModelFile);
     void RemoveScenery(const Scenery* object);
     void ImportSceneryFile(const std::filesystem::path& file);
 
@@ -58,6 +58,7 @@ private:
     void ReadSettingsBody(std::span<const std::string> lines);
     bool AddSceneryFromKeys(const StringTable& keys);
     bool LoadBackgroundImages(const IniFile& sideSettings);
+    void CreateDefaultTerrain();
     void AddTerrain(std::unique_ptr<Terrain> terrain);
     std::string WriteSettings(const std::filesystem::path& folder) const;
 

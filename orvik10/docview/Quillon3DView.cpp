@@ -8,10 +8,11 @@ namespace orvik {
 constexpr char kShowShadows[] = "Show shadows";
 
 Quillon3DView::Quillon3DView(const Panels& panels, QWidget* parent)
-    : QWidget(parent), mPanels(panels), mScenePanel(new RenderLoop(*this)), panelHolder(createWindowContainer(mScenePanel, this)),
-      mProgressDialog(new ProgressDialog(this)),
+    : QWidget(parent), mNavPanel(panels.navigation), mVcrPanel(panels.playback), mTourPanel(panels.tours),
+      mModelPanel(panels.models), mVehicleInfoPanel(panels.vehicle), mScenePanel(new RenderLoop(*this)),
+      panelHolder(createWindowContainer(mScenePanel, this)), mProgressDialog(new ProgressDialog(this)),
       mModelPreview(
-          new SIM_ModelPreview(this, [this](const std::string& name, bool isFile) { AddSceneryAtLookAt(name, isFile); })) {
+          new SIM_ModelPreview(this, [this](const std::string& name, bool isFile) { AddSceneryCopyAtLookAt(name, isFile); })) {
     setFocusPolicy(Qt::StrongFocus);
     setMinimumSize(160, 120);
     mScenePanel->installEventFilter(this);
@@ -30,12 +31,12 @@ Quillon3DView::Quillon3DView(const Panels& panels, QWidget* parent)
     };
     mScene.models.EnsureLoaded();
 
-    mPanels.models.shadows->setChecked(painter.show.shadows);
-    mPanels.vehicle.hide();
-    mPanels.playback.SetPlayModes(shown.allowedModes, shown.mode);
+    mModelPanel.shadows->setChecked(painter.show.shadows);
+    mVehicleInfoPanel.hide();
+    mVcrPanel.SetPlayModes(shown.allowedModes, shown.mode);
     ConnectPlayback();
-    ConnectNavigation(mPanels.navigation, Moved::Camera);
-    ConnectNavigation(*mPanels.models.objectNavigation, Moved::Object);
+    ConnectNavigation(mNavPanel, Moved::Camera);
+    ConnectNavigation(*mModelPanel.objectNavigation, Moved::Object);
     ConnectModels();
 }
 
@@ -63,9 +64,8 @@ void Quillon3DView::ResumeRendering() {
 }
 
 void Quillon3DView::EnablePanels(bool enabled) {
-    mPanels.navigation.setEnabled(enabled && !shown.tourPlaying);
-    for (QWidget* panel : std::initializer_list<QWidget*>{&mPanels.playback, &mPanels.tours, &mPanels.models})
-        panel->setEnabled(enabled);
+    mNavPanel.setEnabled(enabled && !shown.tourPlaying);
+    for (QWidget* panel : std::initializer_list<QWidget*>{&mVcrPanel, &mTourPanel, &mModelPanel}) panel->setEnabled(enabled);
 }
 
 void Quillon3DView::StopActivities() {
@@ -95,7 +95,7 @@ void Quillon3DView::OnHistoryOpened() {
     painter.groundIsMapTiles = mDocument.mGroundIsMapTiles;
     mScene.models.SyncCustomModels();
     mModelPreview->FollowDocument();
-    mPanels.playback.SetTimeRange(mDocument.mHistory.GetStartTime(), mDocument.mHistory.GetEndTime());
+    mVcrPanel.SetTimeRange(mDocument.mHistory.GetStartTime(), mDocument.mHistory.GetEndTime());
     StatusTextChanged.Fire("");
     Publish();
 }
@@ -115,7 +115,7 @@ void Quillon3DView::ApplyDocumentCamera() {
 }
 
 void Quillon3DView::SetSpeed(int speed) {
-    mPanels.playback.SetPlaySpeed(speed); // which tells it back
+    mVcrPanel.SetPlaySpeed(speed); // which tells it back
 }
 
 void Quillon3DView::JumpToTime(int time) {
@@ -140,10 +140,10 @@ void Quillon3DView::SetPlayMode(PlayMode mode) {
     });
 }
 
-void Quillon3DView::AddSceneryAtLookAt(const std::string& modelName, bool isModelFile) {
+void Quillon3DView::AddSceneryCopyAtLookAt(const std::string& modelName, bool isModelFile) {
     if (!mDocument.IsOpen()) return;
     const auto hold = PauseAndWait();
-    Scenery& object = mDocument.AddScenery(modelName, isModelFile);
+    Scenery& object = mDocument.AddSceneryCopy(modelName, isModelFile);
     mScene.models.SyncCustomModels();
     object.mPosition = mScene.camera.lookAt.Level();
     mScene.SelectObject(&object);

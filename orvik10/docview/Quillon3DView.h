@@ -61,7 +61,7 @@ public:
     void JumpToTime(int time);
     void SetPlayMode(PlayMode mode);
 
-    void AddSceneryAtLookAt(const std::string& modelName, bool isModelFile);
+    void AddSceneryCopyAtLookAt(const std::string& modelName, bool isModelFile);
     void OnImportScenery();
     SIM_ModelPreview& ModelPreview() { return *mModelPreview; }
 
@@ -81,7 +81,7 @@ public:
     Event0 FrameShown;
 
 protected:
-    void resizeEvent(QResizeEvent*) override { PlaceScenePanel(); }
+    void resizeEvent(QResizeEvent*) override { FitScenePanelToVideo(); }
     void keyPressEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -128,9 +128,13 @@ private:
     void SetFilming(bool value);
     bool StartTourPlaying();
     bool StartTours(std::vector<std::filesystem::path> files);
-    void PlaceScenePanel();
+    void FitScenePanelToVideo();
 
-    Panels mPanels;
+    NavPanel& mNavPanel;
+    VcrPanel& mVcrPanel;
+    TourPanel& mTourPanel;
+    ModelPanel& mModelPanel;
+    VehicleInfoPanel& mVehicleInfoPanel;
     RenderLoop* const mScenePanel;
     QWidget* const panelHolder;
     ProgressDialog* const mProgressDialog;

@@ -42,7 +42,7 @@ std::optional<NavigationStep> BySign(int way, NavigationStep negative, Navigatio
 } // namespace
 
 void Quillon3DView::ConnectPlayback() {
-    VcrPanel& playback = mPanels.playback;
+    VcrPanel& playback = mVcrPanel;
     Listen(playback.TimeSelected, [this](int time) { JumpToTime(time); });
     Listen(playback.SpeedChanged, [this](VcrPanel::PLAYMODE, int step) {
         mSpeed = speedShown = step;
@@ -54,9 +54,9 @@ void Quillon3DView::ConnectPlayback() {
     Listen(playback.SceneModeSelected, [this] { SetPlayMode(SceneMode); });
     Listen(playback.RideModeSelected, [this] { SetPlayMode(RideMode); });
     Listen(playback.TrackModeSelected, [this] { SetPlayMode(TrackMode); });
-    Listen(playback.RepeatToggled, [this] { mRepeat = mPanels.playback.Repeats(); });
+    Listen(playback.RepeatToggled, [this] { mRepeat = mVcrPanel.Repeats(); });
 
-    TourPanel& tours = mPanels.tours;
+    TourPanel& tours = mTourPanel;
     Listen(tours.PlayToggled, [this](int on) { on ? OnPlayTour() : OnEndPlayTour(); });
     Listen(tours.RecordToggled, [this](int on) { on ? OnRecordTour() : OnEndRecordTour(); });
     Listen(tours.PauseToggled, [this](int on) { SetFilming(on); });
@@ -82,7 +82,7 @@ void Quillon3DView::ConnectNavigation(NavPanel& panel, Moved moved) {
 }
 
 void Quillon3DView::ConnectModels() {
-    ModelPanel& models = mPanels.models;
+    ModelPanel& models = mModelPanel;
     Listen(models.SizeEdited, [this, &models] {
         const auto hold = PauseAndWait();
         const bool edited = models.length->isModified() || models.width->isModified() || models.height->isModified();
@@ -117,14 +117,14 @@ void Quillon3DView::UpdatePanels() {
     const PlaybackStatus former = std::exchange(shown, *std::exchange(published, std::nullopt));
     guard.unlock();
 
-    VcrPanel& playback = mPanels.playback;
+    VcrPanel& playback = mVcrPanel;
     if (mDocument.IsOpen()) playback.SetCurrentTime(shown.time);
     if (speedShown != mSpeed) SetSpeed(mSpeed);
     if (shown.allowedModes != former.allowedModes || shown.mode != former.mode)
         playback.SetPlayModes(shown.allowedModes, shown.mode);
-    mPanels.navigation.setEnabled(playback.isEnabled() && !shown.tourPlaying);
+    mNavPanel.setEnabled(playback.isEnabled() && !shown.tourPlaying);
 
-    ModelPanel& models = mPanels.models;
+    ModelPanel& models = mModelPanel;
     if (shown.objectSize != former.objectSize || shown.objectSelected != former.objectSelected)
         models.SetObjectSize(shown.objectSize);
     if (shown.objectAltitude != former.objectAltitude || shown.objectSelected != former.objectSelected)
@@ -133,8 +133,8 @@ void Quillon3DView::UpdatePanels() {
     models.EnableObjectControls(shown.objectSelected);
     models.objectNavigation->EnableControls(shown.objectSelected);
 
-    if (shown.vehicle) mPanels.vehicle.SetVehicleInfo(*shown.vehicle);
-    if (shown.vehicle.has_value() != former.vehicle.has_value()) mPanels.vehicle.setVisible(shown.vehicle.has_value());
+    if (shown.vehicle) mVehicleInfoPanel.SetVehicleInfo(*shown.vehicle);
+    if (shown.vehicle.has_value() != former.vehicle.has_value()) mVehicleInfoPanel.setVisible(shown.vehicle.has_value());
     if (activity == Activity::MakingVideo) mProgressDialog->Advance(shown.videoMillis - former.videoMillis);
     if (!shown.text.isEmpty()) StatusTextChanged.Fire(shown.text);
     FrameShown.Fire();
@@ -191,7 +191,7 @@ void Quillon3DView::OnSceneKeyDown(const QKeyEvent& key) {
     case Qt::Key_G: return control ? OnGenerateVideo() : void();
     case Qt::Key_R: return SetPlayMode(RideMode);
     case Qt::Key_S: return SetPlayMode(SceneMode);
-    case Qt::Key_T: return control ? mPanels.playback.repeat->click() : SetPlayMode(TrackMode);
+    case Qt::Key_T: return control ? mVcrPanel.repeat->click() : SetPlayMode(TrackMode);
     case Qt::Key_H:
     case Qt::Key_7: // of the number pad
         return mScenePanel->Post([this, control] {

@@ -8,9 +8,9 @@ namespace fs = std::filesystem;
 
 void Quillon3DView::OnRecordTour() {
     if (CanStartActivity() && StartTourRecording())
-        mPanels.tours.OnRecordStarted();
+        mTourPanel.OnRecordStarted();
     else if (activity == Activity::None)
-        mPanels.tours.OnRecordStopped();
+        mTourPanel.OnRecordStopped();
 }
 
 bool Quillon3DView::StartTourRecording() {
@@ -34,7 +34,7 @@ void Quillon3DView::SetFilming(bool value) {
     const auto hold = PauseAndWait();
     if (value || filming) mRecorder.SetForce(true);
     mRecorder.SetRecording(filming = value);
-    mPanels.tours.ShowFilming(filming);
+    filming ? mTourPanel.OnPaused() : mTourPanel.OnResumed();
 }
 
 void Quillon3DView::OnPauseRecord() {
@@ -50,15 +50,15 @@ void Quillon3DView::OnEndRecordTour() {
     }();
     activity = Activity::None;
     SetSpeed(0);
-    mPanels.tours.OnRecordStopped();
+    mTourPanel.OnRecordStopped();
     if (!error.empty()) Tell("Cannot write the tour file\n\n" + error);
 }
 
 void Quillon3DView::OnPlayTour() {
     if (CanStartActivity() && StartTourPlaying())
-        mPanels.tours.OnPlayStarted();
+        mTourPanel.OnPlayStarted();
     else if (activity == Activity::None)
-        mPanels.tours.OnPlayStopped();
+        mTourPanel.OnPlayStopped();
 }
 
 bool Quillon3DView::StartTourPlaying() {
@@ -96,18 +96,18 @@ void Quillon3DView::OnEndPlayTour() {
     mTourPlayer.Reset();
     activity = Activity::None;
     SetSpeed(0);
-    mPanels.tours.OnPlayStopped();
+    mTourPanel.OnPlayStopped();
 }
 
 void Quillon3DView::OnGenerateVideo() {
     if (CanStartActivity()) {
-        mPanels.tours.DisableButtons();
+        mTourPanel.DisableButtons();
         SetSpeed(0);
         AviDialog dialog(this, mDocument.GetDocumentFolder());
         dialog.SetVideoSettings(mVideoSettings);
         if (dialog.exec() == QDialog::Accepted) StartVideoRecording(dialog.Job());
     }
-    if (activity == Activity::None) mPanels.tours.ResetButtons();
+    if (activity == Activity::None) mTourPanel.ResetButtons();
 }
 
 bool Quillon3DView::StartVideoRecording(const VideoJob& job) {
@@ -140,7 +140,7 @@ bool Quillon3DView::StartVideoRecording(const VideoJob& job) {
             videoSize = {vr_frame_width(), vr_frame_height()};
             videoMillis = shown.videoMillis = 0;
             SetSpeed(1);
-            PlaceScenePanel();
+            FitScenePanelToVideo();
             mProgressDialog->show();
             return true;
         }
@@ -162,14 +162,14 @@ void Quillon3DView::StopVideoRecording() {
     }
     activity = Activity::None;
     videoSize = {};
-    PlaceScenePanel();
+    FitScenePanelToVideo();
     mProgressDialog->hide();
-    mPanels.tours.ResetButtons();
+    mTourPanel.ResetButtons();
     if (!complete && !mProgressDialog->IsCancelled()) Tell("The video file could not be finished.");
 }
 
 // While a video is made the panel has its shape, in the middle of the view.
-void Quillon3DView::PlaceScenePanel() {
+void Quillon3DView::FitScenePanelToVideo() {
     QRect place = rect();
     if (videoSize.isValid()) {
         place.setSize(videoSize.scaled(size().boundedTo(videoSize / devicePixelRatioF()), Qt::KeepAspectRatio));

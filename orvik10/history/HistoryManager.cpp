@@ -14,7 +14,9 @@ bool HistoryManager::Open(const fs::path& path, const CopyProgress& progress) {
     try {
         if (!FileExists(path)) throw EInOutError("The file is not there.");
         MakePrivateCopy(path, progress);
-        ReadContents();
+        ReadHeader();
+        ReadBackground();
+        ReadSliceIndex();
     } catch (const std::exception& failure) {
         error = failure.what();
         Close();
@@ -43,20 +45,22 @@ void HistoryManager::MakePrivateCopy(const fs::path& path, const CopyProgress& p
     file.open(copyPath, std::ios::binary);
 }
 
-void HistoryManager::ReadContents() {
-    const THistoryInfo stored = ReadHistoryHeader(file);
-    if (stored.QLVersion == kInvalidHistoryVersion) throw EInOutError("The recording was never finished.");
-    const std::vector<int64_t> offsets = ReadSliceOffsets(file, stored);
-    const auto size = int64_t(file_size(copyPath));
-    const int64_t streetsOffset = stored.StatOffset > 0 ? stored.StatOffset : stored.LinkInfoOffset;
-    if (streetsOffset < kHistoryRecordsOffset || streetsOffset > size) throw EInOutError("The recording has no streets.");
-    header = stored;
+void HistoryManager::ReadHeader() {
+    header = ReadHistoryHeader(file);
+    if (header.QLVersion == kInvalidHistoryVersion) throw EInOutError("The recording was never finished.");
+}
 
-    RecordStream streets(file, streetsOffset, size);
+void HistoryManager::ReadBackground() {
+    const auto size = int64_t(file_size(copyPath));
+    if (header.StatOffset < kHistoryRecordsOffset || header.StatOffset > size) throw EInOutError("The recording has no streets.");
+    RecordStream streets(file, header.StatOffset, size);
     background = std::make_unique<Background>(renderers);
     background->Read(streets);
     if (streets.Failed()) throw EInOutError("The streets of the recording are damaged.");
+}
 
+void HistoryManager::ReadSliceIndex() {
+    const std::vector<int64_t> offsets = ReadSliceOffsets(file, header);
     for (std::size_t i = 0; i < offsets.size(); ++i) {
         const int64_t end = i + 1 < offsets.size() ? offsets[i + 1] : int64_t{header.mHistoryBytesUsed};
         slices.emplace_back(renderers).Locate(int(i), TimeOfSlice(int(i), 0), offsets[i], end);
@@ -69,7 +73,7 @@ void HistoryManager::Close() {
     file.close();
     if (!copyPath.empty()) DeleteFileIfExists(std::exchange(copyPath, {}));
     copyLock.Release();
-    windowCenter = 0;
+    header.mHistInfoStartTime = windowCenter = 0;
 }
 
 Extents HistoryManager::GetExtents() const {

@@ -49,7 +49,9 @@ private:
     static constexpr int kWindowSize = 20, kWindowLead = 4;
 
     void MakePrivateCopy(const std::filesystem::path& path, const CopyProgress& progress);
-    void ReadContents();
+    void ReadHeader();
+    void ReadBackground();
+    void ReadSliceIndex();
 
     IRendererSource* renderers;
     std::unique_ptr<Background> background;

@@ -6,9 +6,12 @@
 // A slice says where these were at its start and are at its end; in between they follow the playback time.
 namespace orvik {
 
+using PEDINFO = TPedInfo;
+using VEHICLEINFO = TVehicle3D;
+
 double HeadingDifference(double from, double to); // the shorter way round: -180 to 180 degrees
 
-class Pedestrian : public SimObject<TPedInfo, 'D'> {
+class Pedestrian : public SimObject<PEDINFO, 'D'> {
 public:
     void Read(RecordStream& stream) override;
     void MakeName() override { name = "D-" + std::to_string(info.id); }
@@ -19,7 +22,7 @@ private:
     GLVector start, end;
 };
 
-class Vehicle : public SimObject<TVehicle3D, 'V'> {
+class Vehicle : public SimObject<VEHICLEINFO, 'V'> {
 public:
     void Read(RecordStream& stream) override;
     void MakeName() override { name = "V-" + std::to_string(info.id); }

@@ -11,6 +11,15 @@ namespace orvik {
 
 class TimeSlice;
 
+using LINEINFO = SceneLineRecord;
+using ARCINFO = SceneArcRecord;
+using POLYINFO = ScenePointsRecord;
+using BEZINFO = SceneBezierRecord;
+using TEXTINFO = SceneTextRecord;
+using CIRCLEINFO = SceneCircleRecord;
+using LAYERINFO = SceneLayerRecord;
+using STYLEINFO = SceneStyleRecord;
+
 // Layers with a meaning of their own
 constexpr int kGroundLayer = 0, kRoadLayer = 1, kEdgeLineLayer = 3, kArrowLayer = 8, kIslandLayer = 11, kPoleLayer = 12,
               kSignalLayer = 13, kSlabBottomLayer = 101, kSlabWallLayer = 102;
@@ -86,11 +95,11 @@ struct TERRAININFO {
     Extents rectangle;
 };
 
-using Arc_ = SimObject<SceneArcRecord, 'A'>;
-using Bezier = SimObject<SceneBezierRecord, 'B'>;
+using Arc_ = SimObject<ARCINFO, 'A'>;
+using Bezier = SimObject<BEZINFO, 'B'>;
 using Quad = SimObject<SceneQuadRecord, 'Q'>;
 
-class Line : public SimObject<SceneLineRecord, 'l'> {
+class Line : public SimObject<LINEINFO, 'l'> {
 public:
     void Read(RecordStream& stream) override;
     std::span<const PointInfo> Outline() const override { return ends; }
@@ -110,7 +119,7 @@ public:
     void NormalizeArrow(); // of nine points: the longest run of two edges comes first
 
     const DrawKind drawKind;
-    alignas(8) ScenePointsRecord info{};
+    alignas(8) POLYINFO info{};
     std::vector<PointInfo> points;
     bool isFlat = true;
 };
@@ -132,20 +141,20 @@ public:
     void MakeName() override;
 };
 
-class Text : public SimObject<SceneTextRecord, 'T'> {
+class Text : public SimObject<TEXTINFO, 'T'> {
 public:
     void Read(RecordStream& stream) override;
     std::string text;
 };
 
-class Circle : public SimObject<SceneCircleRecord, 'C'> {
+class Circle : public SimObject<CIRCLEINFO, 'C'> {
 public:
     void Read(RecordStream& stream) override;
     void MakeName() override;
 };
 
 // Can be found by its number from when it is read until it ends.
-class Layer : public SimObject<SceneLayerRecord, 'L'> {
+class Layer : public SimObject<LAYERINFO, 'L'> {
 public:
     ~Layer() override;
     void Read(RecordStream& stream) override;
@@ -153,7 +162,7 @@ public:
 };
 Layer* GetLayer(int index);
 
-class Style : public SimObject<SceneStyleRecord, 'S'> {
+class Style : public SimObject<STYLEINFO, 'S'> {
 public:
     void Read(RecordStream& stream) override;
     std::string styleName, fontName;

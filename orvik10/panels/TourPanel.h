@@ -13,10 +13,15 @@ public:
     void OnPlayStopped() { ResetButtons(); }
     void OnRecordStarted();
     void OnRecordStopped() { ResetButtons(); }
-    void ShowFilming(bool filming); // the pause button is in state 1 while the camera runs
+    // The pause button is in state 1 while the camera runs; these are named after what it then offers.
+    void OnPaused() { ShowFilming(true); }
+    void OnResumed() { ShowFilming(false); }
 
     Event1<int> VideoRequested, RecordToggled, PauseToggled, PlayToggled;
     BitmapButton *const record, *const play, *const pause, *const video;
+
+private:
+    void ShowFilming(bool filming);
 };
 
 struct VehicleInfo {

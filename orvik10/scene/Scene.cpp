@@ -64,7 +64,10 @@ void Scene::Create() {
     glStencilFunc(GL_EQUAL, 0, 1);
     glStencilOp(GL_KEEP, GL_KEEP, GL_INCR);
     glPolygonOffset(-2, -4);
+    InitFog();
+}
 
+void Scene::InitFog() {
     glFogi(GL_FOG_MODE, GL_EXP2);
     glFogfv(GL_FOG_COLOR, kSky);
     glHint(GL_FOG_HINT, GL_NICEST);
@@ -145,7 +148,7 @@ void Scene::DrawShadows(const TimeSlice& list) {
     }
 }
 
-void Scene::DrawGroundShadows(const std::function<void()>& draw) {
+void Scene::DrawStaticShadows(const std::function<void()>& draw) {
     const ShadowPaint paint;
     CastShadow(kGroundPlane, draw);
 }

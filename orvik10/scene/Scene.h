@@ -22,7 +22,7 @@ public:
     void BeginFrame();
     void DrawObjects(const TimeSlice& list);
     void DrawShadows(const TimeSlice& list);
-    void DrawGroundShadows(const std::function<void()>& draw); // of whatever that draws
+    void DrawStaticShadows(const std::function<void()>& draw); // of whatever that draws
     void DrawTextured(const TimeSlice& list, GLTexture* texture);
     void ReadFrame(QSize size, unsigned char* buffer) const; // blue first, the bottom row first
     void BindColour(Rgb colour);
@@ -90,12 +90,14 @@ public:
 private:
     using Plane = std::array<double, 4>;
 
+    void InitFog();
     void SetupModelview();
     void UpdateFrustum();
     void CastShadow(const Plane& plane, const std::function<void()>& draw) const;
     SimObjectBase* HitTest(const TimeSlice& list, int x, int y) const;
     void Pan(const GLVector& direction, double amount);
     void PlaceRideCamera();
+    void PlaceTrackCamera();
     void ResetFollowOffsets();
     void MoveObject(double degreesFromSight, double amount);
     double GrowthFactor(double amount) const;

@@ -27,7 +27,7 @@ void ScenePainter::Paint(HistoryManager& history, const TimeSlice& slice, const 
     history.PrefetchStep();
 
     if (show.shadows && show.signs)
-        scene.DrawGroundShadows([&] {
+        scene.DrawStaticShadows([&] {
             for (const Group& group : kRaisedGroups)
                 if (group.castsShadow) DrawDisplayList(streets, group);
         });

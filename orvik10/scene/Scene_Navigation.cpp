@@ -125,6 +125,10 @@ void Scene::PlaceRideCamera() {
 void Scene::SetTrackMode() {
     if (!followed) return;
     mode = TrackMode;
+    PlaceTrackCamera();
+}
+
+void Scene::PlaceTrackCamera() {
     if (const Vehicle* vehicle = FollowedVehicle()) {
         camera.lookAt = vehicle->GetPosition();
         camera.eye = camera.lookAt - GLVector::Towards(vehicle->GetHeadingAt()) * trackDistance + GLVector{0, trackHeight, 0};

@@ -99,7 +99,8 @@ void DrawHairlines(const TimeSlice& markings) {
     glBegin(GL_LINES);
     for (const auto& object : markings) {
         if (object->type != 'l' && object->type != 'p') continue;
-        const int layer = object->type == 'l' ? static_cast<const Line&>(*object).info.layer : static_cast<const PolyBase&>(*object).info.layer;
+        const int layer =
+            object->type == 'l' ? static_cast<const Line&>(*object).info.layer : static_cast<const PolyBase&>(*object).info.layer;
         const std::vector<GLVector> points = InScene(object->Outline(), 1);
         if (!GetLayer(layer) || std::ranges::any_of(points, [](const GLVector& point) { return point.y > 2; })) continue;
         const Rgb colour = LayerColour(layer, 0);
@@ -133,7 +134,7 @@ void SignalRenderer::DrawObject(PolyBase& arrow) {
 
 void LineRenderer::DrawObject(Line& line) {
     constexpr int kUsualWidth = 20;
-    const SceneLineRecord& info = line.info;
+    const LINEINFO& info = line.info;
     if (info.layer == kPoleLayer) {
         scene.BindColour({64, 64, 64});
         return DrawPole(GLVector::FromFilePosition(line.ends[0]), GLVector::FromFilePosition(line.ends[1]), info.width / 2.0);
@@ -158,7 +159,7 @@ void PolyLineRenderer::DrawObject(PolyBase& line) {
 
 void CircleRenderer::DrawObject(Circle& circle) {
     if (circle.radius <= 0) return;
-    const SceneCircleRecord& info = circle.info;
+    const CIRCLEINFO& info = circle.info;
     if (info.layer == kSignalLayer) return DrawLens(circle);
 
     const PushedMatrix matrix;

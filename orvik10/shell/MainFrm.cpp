@@ -3,12 +3,11 @@
 #include "CommonExceptionsUnit.h"
 #include "Folders.h"
 #include "LockKeyPanes.h"
-#include "Processes.h"
 #include "Profile.h"
+#include "Quillon3D.h"
 #include "ViewerFiles.h"
 #include <QApplication>
 #include <QCloseEvent>
-#include <QShortcut>
 
 namespace orvik {
 
@@ -25,13 +24,6 @@ DocumentTexts Texts() {
             .save = {.filters = {{"Orvik 10 Scenes (*.s3x)", {"*.s3x"}}}, .defaultExtension = "s3x"}};
 }
 
-// The addresses are settings of the suite.
-void ShowWebPage(const char* section, const std::string& ending = "") {
-    const std::string address = Settings().ReadString(section, "Address");
-    if (address.empty()) return Tell("The address of this page has not been set on this computer.");
-    OpenWithSystem(address + ending);
-}
-
 } // namespace
 
 MainFrame::MainFrame()
@@ -39,11 +31,11 @@ MainFrame::MainFrame()
       view(std::make_unique<Quillon3DView>(panels, this)),
       files(view->GetDocument(), Texts(), RecentFileList(Settings(kSettingsFile), "Recent File List", "File", 16)),
       address(kTitle, [this](const ProgramMessage& message) { return OnOpenFromSimulation(message); }),
-      ribbon(new Ribbon(RibbonSchemeOf(kColourSchemes[kStartScheme]))), status(new QLabel) {
+      mRibbonBar(new Ribbon(RibbonSchemeOf(kColourSchemes[kStartScheme]))), status(new QLabel) {
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
     rows->setSpacing(0);
-    rows->addWidget(ribbon);
+    rows->addWidget(mRibbonBar);
     rows->addWidget(view.get(), 1);
     rows->addWidget(CreateStatusBar());
     CreateCommands();
@@ -138,6 +130,8 @@ void MainFrame::CreateCommands() {
     AddCommand(
         "saveAs", "Save As", "save-as", [this] { files.SaveAs(); }, open);
     AddCommand("options", "&Customize Quick Access Toolbar...", "", [this] { ShowOptions(); });
+    Command("new")->SetHint("Create a new document");
+    Command("open")->SetHint("Open an existing document");
     Command("open")->setShortcut(QKeySequence("Ctrl+O"));
     Command("save")->setShortcut(QKeySequence("Ctrl+S"));
 }
@@ -149,29 +143,28 @@ void MainFrame::UpdateCommands() {
 }
 
 void MainFrame::CreateRibbonBar() {
-    ribbon->setObjectName("The Ribbon");
-    RibbonPage* home = ribbon->AddTab("Home");
+    mRibbonBar->setObjectName("The Ribbon");
+    RibbonPage* home = mRibbonBar->AddTab("Home");
     home->AddGroup("View")->AddWidget(&panels.navigation, true);
     home->AddGroup("Playback")->AddWidget(&panels.playback, true);
     home->AddGroup("Tours")->AddWidget(&panels.tours, true);
     home->AddGroup("Vehicle Info")->AddWidget(&panels.vehicle, true);
     panels.vehicle.hide();
-    ribbon->AddTab("Models")->AddGroup("Models")->AddWidget(&panels.models, true);
-    RibbonGroup* help = ribbon->AddTab("Help")->AddGroup("Help");
-    help->Add(AddCommand("help", "Help", "help", [] { ShowWebPage("Help"); }), RibbonButton::Large);
-    help->Add(AddCommand("guide", "User Guide", "user-guide", [] { ShowWebPage("UserGuide", "/orvik1002userguide.html/"); }),
-              RibbonButton::Large);
-    help->Add(AddCommand("videos", "JIT videos", "videos", [] { ShowWebPage("Videos"); }), RibbonButton::Large);
+    mRibbonBar->AddTab("Models")->AddGroup("Models")->AddWidget(&panels.models, true);
+    RibbonGroup* help = mRibbonBar->AddTab("Help")->AddGroup("Help");
+    help->Add(AddCommand("help", "Help", "help", Quillon3DApp::OnHelpPage), RibbonButton::Large);
+    help->Add(AddCommand("guide", "User Guide", "user-guide", Quillon3DApp::OnUserGuidePage), RibbonButton::Large);
+    help->Add(AddCommand("videos", "JIT videos", "videos", Quillon3DApp::OnTrainingVideos), RibbonButton::Large);
 
     for (const CommandCategory& category : categories)
-        for (RibbonItem* command : category.commands) ribbon->QuickBar().Add(command, false);
-    ribbon->setContextMenuPolicy(Qt::ActionsContextMenu);
-    ribbon->addAction(Command("options"));
+        for (RibbonItem* command : category.commands) mRibbonBar->QuickBar().Add(command, false);
+    mRibbonBar->setContextMenuPolicy(Qt::ActionsContextMenu);
+    mRibbonBar->addAction(Command("options"));
 }
 
 void MainFrame::CreateBackstage() {
-    backstage = new Backstage(ribbon->Scheme(), this);
-    recentPage = new RecentPage(files.Recent(), ribbon->Scheme(), [this](const std::string& file) {
+    backstage = new Backstage(mRibbonBar->Scheme(), this);
+    recentPage = new RecentPage(files.Recent(), mRibbonBar->Scheme(), [this](const std::string& file) {
         if (!backstage->isVisible()) return; // the second click of a double one
         backstage->hide();
         OpenDocumentFile(file);
@@ -270,7 +263,7 @@ int MainFrame::OnOpenFromSimulation(const ProgramMessage& message) {
 }
 
 void MainFrame::ShowOptions() {
-    options.quickCommands = ribbon->QuickBar().ShownItems();
+    options.quickCommands = mRibbonBar->QuickBar().ShownItems();
     OptionsSheet sheet(this, options, categories);
     if (sheet.exec() == QDialog::Accepted) ApplyOptions(sheet.Options());
 }
@@ -278,16 +271,16 @@ void MainFrame::ShowOptions() {
 void MainFrame::ApplyOptions(const FrameOptions& wanted) {
     const FrameOptions former = std::exchange(options, wanted);
     if (wanted.mSchemeIndex != former.mSchemeIndex) SetColorScheme(wanted.mSchemeIndex);
-    delete std::exchange(keyTips, wanted.mKeyboardTips ? new KeyTips(*ribbon) : nullptr);
-    ribbon->QuickBar().SetShownItems(wanted.quickCommands);
+    delete std::exchange(keyTips, wanted.mKeyboardTips ? new KeyTips(*mRibbonBar) : nullptr);
+    mRibbonBar->QuickBar().SetShownItems(wanted.quickCommands);
     if (wanted.ribbonCommands == former.ribbonCommands) return;
 
-    if (customTab) ribbon->RemoveTab(std::exchange(customTab, nullptr));
+    if (customTab) mRibbonBar->RemoveTab(std::exchange(customTab, nullptr));
     for (const CommandCategory& category : categories) {
         RibbonGroup* group = nullptr;
         for (RibbonItem* command : category.commands) {
             if (!wanted.ribbonCommands.contains(command->objectName())) continue;
-            if (!customTab) customTab = ribbon->AddTab("Custom");
+            if (!customTab) customTab = mRibbonBar->AddTab("Custom");
             if (!group) group = customTab->AddGroup(QString(category.name).remove('&'));
             group->Add(command, RibbonButton::Large);
         }
@@ -297,12 +290,13 @@ void MainFrame::ApplyOptions(const FrameOptions& wanted) {
 void MainFrame::SetColorScheme(int index) {
     options.mSchemeIndex = index == kSystemScheme ? 0 : index;
     const ColourScheme& scheme = kColourSchemes[options.mSchemeIndex];
-    ribbon->SetScheme(RibbonSchemeOf(scheme));
-    backstage->SetScheme(ribbon->Scheme());
+    mRibbonBar->SetScheme(RibbonSchemeOf(scheme));
+    backstage->SetScheme(mRibbonBar->Scheme());
     if (scheme.classicFileMenu)
-        ribbon->SetFileButton("File", classicMenu);
+        mRibbonBar->SetFileButton("File", classicMenu);
     else
-        ribbon->SetFileButton("File", [this] { backstage->Open(); });
+        mRibbonBar->SetFileButton("File", [this] { backstage->Open(); });
+    mRibbonBar->BandButtons().front()->setToolTip("Click here to see everything you can do with your document");
 }
 
 } // namespace orvik

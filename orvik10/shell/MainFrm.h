@@ -53,7 +53,7 @@ private:
     FrameOptions options;
     std::vector<CommandCategory> categories;
     std::vector<std::pair<RibbonItem*, std::function<bool()>>> updateRules;
-    Ribbon* ribbon;
+    Ribbon* mRibbonBar;
     RibbonPage* customTab = nullptr;
     KeyTips* keyTips = nullptr;
     Backstage* backstage;

@@ -21,7 +21,8 @@ struct History : testing::Test {
 };
 
 TEST_F(History, KeepsOnlyAWindowOfSlicesAndJumpsAnywhere) {
-    Write(file, "", 100, [](int slice) { return Framed('Z', "0123456789") + Eastbound(slice + 1, 0, 0) + Eastbound(60000, 0, 0); });
+    Write(file, "", 100,
+          [](int slice) { return Framed('Z', "0123456789") + Eastbound(slice + 1, 0, 0) + Eastbound(60000, 0, 0); });
     ASSERT_TRUE(history.Open(file));
     EXPECT_EQ(history.GetEndTime(), kSevenOClock + 50000);
     for (const int wanted : {50, 51, 7, 99}) {
@@ -54,9 +55,9 @@ TEST_F(History, RefusesWhatIsDamagedAndLeavesNoCopy) {
     const std::string whole = FileContent(file);
     const auto patched = [&](std::size_t at, auto value) { return std::string(whole).replace(at, sizeof value, Raw(value)); };
     const std::size_t pointCount = whole.size() - 4 - 48 - 5;
-    for (const std::string& damaged : {whole.substr(0, 30), whole.substr(0, whole.size() - 9), patched(4, -1), patched(20, -5),
-                                       patched(20, 172801), patched(24, int64_t{1} << 40), patched(72, int64_t{-8}),
-                                       patched(pointCount, 0x7FFFFFFF)}) {
+    for (const std::string& damaged :
+         {whole.substr(0, 30), whole.substr(0, whole.size() - 9), patched(4, -1), patched(20, -5), patched(20, 172801),
+          patched(24, int64_t{1} << 40), patched(72, int64_t{-8}), patched(pointCount, 0x7FFFFFFF)}) {
         PutFile(file, damaged);
         EXPECT_FALSE(history.Open(file));
         EXPECT_NE(history.Error(), "");
@@ -86,7 +87,8 @@ TEST_F(History, RaisedAreasGetWallsExceptWhereTheyMeet) {
 // that is (50, 30) + (450, -750) / 17, and the curve's own middle lies halfway between there and the chord.
 TEST_F(History, ALeftTurnFollowsACurve) {
     const auto& vehicle = Only<Vehicle>(
-        Raw(TVehicle3D{.mVehFrontRearAxles = {{100, 70, 0}, {100, 50, 0}}, .mPrevFrontRearAxles = {{10, 0, 0}, {-10, 0, 0}}}), 250);
+        Raw(TVehicle3D{.mVehFrontRearAxles = {{100, 70, 0}, {100, 50, 0}}, .mPrevFrontRearAxles = {{10, 0, 0}, {-10, 0, 0}}}),
+        250);
     EXPECT_NEAR(vehicle.GetHeadingAt(), 135, 1e-9);
     EXPECT_NEAR(vehicle.GetPosition().x, 50 + 225.0 / 17, 1e-9);
     EXPECT_NEAR(vehicle.GetPosition().z, -(30 - 375.0 / 17), 1e-9);

@@ -15,12 +15,14 @@ static std::string Chunk(uint16_t id, const std::string& data) {
 // 40 wide, 10 high and 20 deep once y points up
 static std::string Triangle(uint16_t lastCorner = 2, const std::string& behind = "") {
     using namespace std::string_literals;
-    const std::string colours = Chunk(0xA010, Chunk(0x11, "\1\2\3")) + Chunk(0xA020, Chunk(0x11, "\xC8\x64\x32") + Chunk(0x12, "\n\n\n"));
+    const std::string colours =
+        Chunk(0xA010, Chunk(0x11, "\1\2\3")) + Chunk(0xA020, Chunk(0x11, "\xC8\x64\x32") + Chunk(0x12, "\n\n\n"));
     const std::string vertices = Raw(uint16_t{3}) + Raw(std::array<float, 9>{1, 2, 3, 41, 2, 3, 1, 22, 13});
     const std::string faces = Raw(std::array<uint16_t, 5>{1, 0, 1, lastCorner, 0}) + Chunk(0x4130, "m\0\1\0\0\0"s);
-    return Chunk(0x4D4D, Chunk(0x3D3D, Chunk(0xAFFF, Chunk(0xA000, "m\0"s) + colours) +
-                                           Chunk(0x4000, "o\0"s + Chunk(0x4100, Chunk(0x4110, vertices) + Chunk(0x4120, faces)))) +
-                             behind);
+    return Chunk(0x4D4D,
+                 Chunk(0x3D3D, Chunk(0xAFFF, Chunk(0xA000, "m\0"s) + colours) +
+                                   Chunk(0x4000, "o\0"s + Chunk(0x4100, Chunk(0x4110, vertices) + Chunk(0x4120, faces)))) +
+                     behind);
 }
 
 struct Models : testing::Test {
@@ -87,7 +89,8 @@ TEST_F(Models, EveryModelOfTheSuiteLoads) {
 
 TEST_F(Models, TexturesAreSizedInPowersOfTwoAndDamagedOnesRefused) {
     const auto targa = [](char type, char bits, std::size_t bytes) {
-        return std::string{0, 0, type} + std::string(9, 0) + Raw(std::array<uint16_t, 2>{300, 3}) + bits + '\0' + std::string(bytes, 'x');
+        return std::string{0, 0, type} + std::string(9, 0) + Raw(std::array<uint16_t, 2>{300, 3}) + bits + '\0' +
+               std::string(bytes, 'x');
     };
     for (const auto& [bytes, size] : {std::pair{targa(2, 24, 2700), QSize(256, 4)},
                                       {targa(2, 32, 2700), {0, 0}},

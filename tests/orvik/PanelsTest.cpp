@@ -9,7 +9,8 @@
 namespace orvik {
 
 TEST(Panels, TheClockHasTwelveHours) {
-    for (const auto& [time, text] : {std::pair{25200000, "7:00:00A"}, {45000000, "12:30:00P"}, {1800000, "12:30:00A"}, {90061000, "1:01:01A"}})
+    for (const auto& [time, text] :
+         {std::pair{25200000, "7:00:00A"}, {45000000, "12:30:00P"}, {1800000, "12:30:00A"}, {90061000, "1:01:01A"}})
         EXPECT_EQ(FormatTime(time), text);
 }
 

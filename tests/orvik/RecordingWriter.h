@@ -43,7 +43,8 @@ inline std::string Eastbound(int id, double x, double way, uint8_t type = 1) {
 
 constexpr int kSevenOClock = 25'200'000;
 
-inline void Write(const std::filesystem::path& path, const std::string& streets, int slices, const std::function<std::string(int)>& slice) {
+inline void Write(const std::filesystem::path& path, const std::string& streets, int slices,
+                  const std::function<std::string(int)>& slice) {
     std::ofstream file(path, std::ios::binary);
     std::string table;
     file.seekp(kHistoryRecordsOffset);

@@ -86,7 +86,7 @@ struct ScenePicture : testing::Test {
 };
 
 TEST_F(ScenePicture, ShowsRoadMarkingsLampsAndShadowsInTheirColours) {
-    const std::string lamp = Framed('C', Raw(SceneCircleRecord{kSignalLayer, {0, -300, 30}, {10, -300, 30}, 25, 0, 0x00FF00}));
+    const std::string lamp = Framed('C', Raw(CIRCLEINFO{kSignalLayer, {0, -300, 30}, {10, -300, 30}, 25, 0, 0x00FF00}));
     Write(folder / "n.s3d",
           LayerOf(2, 0x00FFFF) + Rectangle(2, 200, 200, 300, 300) + Rectangle(2, -300, 200, -200, 300, 0, 0x0000FF) +
               Rectangle(1, -400, -400, 400, 400) + Rectangle(1, 200, -400, 400, -380, 200),
@@ -105,7 +105,8 @@ TEST_F(ScenePicture, ShowsRoadMarkingsLampsAndShadowsInTheirColours) {
 }
 
 TEST_F(ScenePicture, AVehicleIsPickedFollowedAndLeft) {
-    Write(folder / "n.s3d", "", 60, [](int slice) { return Eastbound(9, -300, 0) + (slice < 50 ? Eastbound(64000, 200 + 40 * slice, 40) : ""); });
+    Write(folder / "n.s3d", "", 60,
+          [](int slice) { return Eastbound(9, -300, 0) + (slice < 50 ? Eastbound(64000, 200 + 40 * slice, 40) : ""); });
     ASSERT_TRUE(history.Open(folder / "n.s3d"));
     EXPECT_EQ(scene.PickObject(Paint(), 'V', 100, 100), -1);
     EXPECT_EQ(scene.PickObject(Paint(), 'V', 142, 100), 1);

@@ -107,7 +107,8 @@ TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     Key(Qt::Key_Insert, Qt::ShiftModifier);
     frame->Command("saveAs")->trigger();
     const std::string text = FileContent(saved);
-    EXPECT_THAT(text, testing::StartsWith("historyfile=../a, b.s3d\nhistory_major_version=1\nfile=Cottage.3ds,xrot=0,yrot=0,zrot=0,xtrans=0,"));
+    EXPECT_THAT(text, testing::StartsWith(
+                          "historyfile=../a, b.s3d\nhistory_major_version=1\nfile=Cottage.3ds,xrot=0,yrot=0,zrot=0,xtrans=0,"));
     EXPECT_THAT(text, HasSubstr("x=1, y.3ds,xsize=200,"));
     EXPECT_THAT(text, HasSubstr("yrot=-4,zrot=0,xtrans=0,ytrans=0,ztrans=0,xscale=250,"));
 
@@ -146,13 +147,16 @@ TEST_F(Viewer, AVideoThatCannotStartLeavesTheOldOne) {
     prompts.answers = {{mrOk}, {mrOk}};
     for (const char* base : {"other.s3d", "a, b.s3x"})
         EXPECT_FALSE(View().StartVideoRecording({{{folder.path, "t.s3t", base}}, folder / "v.wmv", VideoSettings{}.Settled()}));
-    EXPECT_THAT(prompts.asked, testing::ElementsAre("To play the tour file \"t.s3t\" \nyou have to load the history file \"other.s3d\"",
-                                                    HasSubstr("failure to read the first record")));
+    EXPECT_THAT(prompts.asked,
+                testing::ElementsAre("To play the tour file \"t.s3t\" \nyou have to load the history file \"other.s3d\"",
+                                     HasSubstr("failure to read the first record")));
     EXPECT_EQ(FileContent(folder / "v.wmv"), "old");
 }
 
 TEST_F(Viewer, TheSimulationHandsANetworkOverAndUnsavedWorkIsAskedFor) {
-    const auto handOver = [&] { return SendMessageTo(*FindWindowByTitlePrefix("Orvik 10"), kOpenNetworkMessage, (folder / "a, b.PON").string()); };
+    const auto handOver = [&] {
+        return SendMessageTo(*FindWindowByTitlePrefix("Orvik 10"), kOpenNetworkMessage, (folder / "a, b.PON").string());
+    };
     EXPECT_EQ(handOver(), 1);
     Until([&] { return View().GetDocument().IsOpen(); });
     prompts.answers = {{mrYes}};
@@ -169,15 +173,17 @@ TEST_F(Viewer, DamagedFilesAreReportedAndLeaveItUsable) {
         EXPECT_FALSE(frame->OpenDocumentFile(folder / name));
         EXPECT_THAT(prompts.asked.back(), HasSubstr(std::string(name, 3)));
     }
-    PutFile(folder / "odd.s3x", "historyfile=a, b.s3d\nfile=Oak.3ds,xscale=1e999,yrot=nan\npath=cut.s3d,xscale=100\nxlookat=1e300,zoom=1e-300\n");
+    PutFile(folder / "odd.s3x",
+            "historyfile=a, b.s3d\nfile=Oak.3ds,xscale=1e999,yrot=nan\npath=cut.s3d,xscale=100\nxlookat=1e300,zoom=1e-300\n");
     ASSERT_TRUE(frame->OpenDocumentFile(folder / "odd.s3x"));
     Until([&] { return frame->StatusText().startsWith("Cannot read"); });
 }
 
 TEST_F(Viewer, BackgroundPicturesThatAreThereReplaceTheGround) {
     QImage(8, 8, QImage::Format_RGB32).save(QString::fromStdString(folder / "[photo].png"));
-    PutFile(folder / "a, b.sim", "[Back70:]\nNumber=3\nBackInfo0=1;plan.dxf;0;0;9;9;1;1;0;0;\nBackInfo1=2;gone.png;0;0;9;9;1;1;0;0;\n"
-                                 "BackInfo2=2;C:\\maps\\[photo].png;-10.5;-20;30;40;1;1;0;0;1000;1000;1000;1000;\n");
+    PutFile(folder / "a, b.sim",
+            "[Back70:]\nNumber=3\nBackInfo0=1;plan.dxf;0;0;9;9;1;1;0;0;\nBackInfo1=2;gone.png;0;0;9;9;1;1;0;0;\n"
+            "BackInfo2=2;C:\\maps\\[photo].png;-10.5;-20;30;40;1;1;0;0;1000;1000;1000;1000;\n");
     ASSERT_TRUE(frame->OpenDocumentFile(file));
     Jump(500);
     const Quillon3DDoc& document = View().GetDocument();
@@ -191,14 +197,15 @@ TEST_F(Viewer, AfterAnOpenGLErrorTheWorkCanBeSaved) {
     static_cast<RenderLoop&>(View().ScenePanel()).Post([] { throw std::bad_alloc(); });
     Until([&] { return !prompts.asked.empty(); });
     EXPECT_EQ(prompts.asked.back(), "OpenGL error");
-    View().AddSceneryAtLookAt("Oak.3ds", false);
+    View().AddSceneryCopyAtLookAt("Oak.3ds", false);
     frame->Command("save")->trigger();
     EXPECT_THAT(FileContent(folder / "a, b.s3x"), HasSubstr("file=Oak.3ds"));
 }
 
 TEST_F(Viewer, PlaysTheSampleOfARealSimulation) {
     for (const std::string ending : {".s3d", ".s3x"})
-        create_symlink(BuiltProgramsFolder() / ("Sample Files/Harbor Rush Hour" + ending), folder / ("Harbor Rush Hour" + ending));
+        create_symlink(BuiltProgramsFolder() / ("Sample Files/Harbor Rush Hour" + ending),
+                       folder / ("Harbor Rush Hour" + ending));
     ASSERT_TRUE(frame->OpenDocumentFile(folder / "Harbor Rush Hour.s3d"));
     Jump(123456);
     EXPECT_EQ(frame->StatusText(), "");
@@ -207,7 +214,8 @@ TEST_F(Viewer, PlaysTheSampleOfARealSimulation) {
 }
 
 TEST_F(Viewer, OptionsChangeSchemeAndCommands) {
-    frame->ApplyOptions({.mKeyboardTips = false, .mSchemeIndex = 3, .ribbonCommands = {"start", "save"}, .quickCommands = {"open"}});
+    frame->ApplyOptions(
+        {.mKeyboardTips = false, .mSchemeIndex = 3, .ribbonCommands = {"start", "save"}, .quickCommands = {"open"}});
     const Ribbon& ribbon = *frame->findChild<Ribbon*>();
     EXPECT_EQ(frame->Options().mSchemeIndex, 0);
     EXPECT_EQ(ribbon.Tabs().back()->Groups().size(), 2u);
