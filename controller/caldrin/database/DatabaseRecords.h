@@ -72,6 +72,7 @@ struct CallInhibitProgram { // in force while its phase times
         uint8_t from, to;
     } redirect[4];
 };
+enum PhasePrivateOption : uint8_t { kPedClearIntoYellow = 1 << 1, kAddedStartTimeOn = 1 << 6 };
 struct PhasePrivateRecord { // the maker's block A
     uint8_t options, phaseNonConcurrent, addedStartTime, reserved[3];
     CallInhibitProgram program;
@@ -142,14 +143,19 @@ struct CoordModes {
     uint8_t coordOperationalMode, coordCorrectionMode, coordMaximumMode, coordForceMode;
 };
 struct CoordOptions {
-    uint8_t forceOffPlusMode, interconnectSelectEnable, stopInWalk, further[7], systemControlEnable;
+    uint8_t forceOffPlusMode, interconnectSelectEnable, stopInWalk;
+    uint8_t walkRecycleMode, autoErrorReset, maxInhibitLatch;
+    uint8_t yieldOptions;           // the low half: seconds by which the coordinated phase yields later, with bit 7 earlier
+    uint8_t walkRemainingThreshold; // seconds
+    uint8_t further[2], systemControlEnable;
 };
 struct PatternRecord {
     Le16 patternCycleTime, patternOffsetTime; // seconds
     uint8_t patternSplitNumber, patternSequenceNumber;
 };
+enum PatternFlag : uint8_t { kOffsetAtEndOfGreen = 1 << 0, kVehiclesUntilOwnStart = 1 << 4, kPedsUntilOwnStart = 1 << 5 };
 struct PatternOptionsRecord {
-    uint8_t fastPercent, slowPercent, dwell, fastDisablePhases[4], further[4];
+    uint8_t fastPercent, slowPercent, dwell, fastDisablePhases[4], earlyYield, patternFlags, returnHold, further;
     uint8_t phaseOptionsSet, phaseTimesSet, detectorGroupSet, callInhibitSet;
     uint8_t overlapsOff; // bits
     uint8_t diamondMode; // from 1

@@ -54,6 +54,7 @@ void StatusMonitorStartUp(Controller& c); // before the database is loaded
 void PanelTask(Controller& c);
 void PanelStartUp(Controller& c); // before the database is loaded
 void CheckImageDumpTriggers(Controller& c);
+void GpsTimeSyncStep(Controller& c); // every tick
 
 // Management
 void SnmpTask(Controller& c);

@@ -69,8 +69,11 @@ enum InputFunction : uint16_t {
     kInputFunctions = 318,
 };
 
+enum OutputFunction : uint16_t { kOutTimePlan = 129, kOutOffset = 133, kOutputFunctions = 320 };
+
 struct DetectorInput {
     uint8_t state, pulse, faults;
+    uint16_t stamp; // of its last change
 };
 struct PhaseSignal {
     uint8_t red, yellow, green, pedClear, walk, dontWalk;
@@ -84,6 +87,7 @@ enum HostOverride : uint8_t { kHostLeavesInput, kHostInputOn, kHostInputOff };
 // The cabinet's inputs and outputs.
 struct FieldIoState {
     uint8_t input[kInputFunctions]; // by code; the detectors' are the two tables below
+    uint8_t output[kOutputFunctions];
     DetectorInput detectorInputs[kDetectors];
     uint8_t pedDetectorInputs[kPedDetectors];
     uint8_t hostDetectorInputs[kDetectors], hostPedInputs[kPedDetectors]; // HostOverride

@@ -12,10 +12,10 @@ struct PlanState {
     uint8_t diamondModeNow, diamondModeLoaded;
 
     uint16_t loadedCycle, loadedOffset;
-    uint8_t loadedSplitNumber, loadedSequenceNumber, sequenceInEffect, overlapsOffNow;
+    uint8_t loadedSplitNumber, loadedSequenceNumber, sequenceLoaded, sequenceInEffect, overlapsOffNow;
     SplitRecord loadedSplits;
     SequenceRecord loadedSequence, sequenceNow;
-    PatternOptionsRecord loadedPatternOptions;
+    PatternOptionsRecord loadedPatternOptions, patternOptionsNow;
 
     PhaseRecord phaseTablePending[kPhases], phaseTableNow[kPhases], phaseTableSaved[kPhases];
     PhasePrivateRecord phasePrivatePending[kPhases], phasePrivateNow[kPhases];

@@ -25,6 +25,7 @@ struct RingState {
     IntervalTimer statusCountdown[12], statusCountup[2];
     uint8_t secondPrescale;
 
+    uint8_t sequenceMode;      // as the rings were started
     uint8_t ringStartupResult; // nonzero: a configuration fault holds the unit in flash
 };
 

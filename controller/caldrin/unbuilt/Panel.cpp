@@ -11,4 +11,6 @@ void PanelStartUp(Controller&) {}
 
 void CheckImageDumpTriggers(Controller&) {}
 
+void GpsTimeSyncStep(Controller&) {}
+
 } // namespace caldrin

@@ -1,0 +1,41 @@
+#pragma once
+#include "host/Routines.h"
+#include <algorithm>
+
+// The stages of the coordination task, and what other tasks call of it.
+namespace caldrin {
+
+void DiamondSequenceChange(Controller& c);
+void UpdateWalkRecyclePermission(Controller& c);
+void DecideFreeStatus(Controller& c);
+bool CalculateForceOffs(Controller& c); // false: no pattern is in effect
+void CalculatePermissives(Controller& c);
+void DecideCorrection(Controller& c);
+
+int CycleOffsetError(const CoordState& coord); // by how many seconds the local counter lags the master's
+void UpdateExternalPlanSelect(Controller& c);  // once in a pass of the field input task
+void DiamondCallsAndOmits(Controller& c);      // once in a pass of the phase control task
+
+constexpr bool IsPhaseNumber(int phase) {
+    return phase >= 1 && phase <= kPhases;
+}
+template <class Table> bool AnySet(const Table& flags) {
+    return std::ranges::any_of(flags, [](uint8_t flag) { return flag != 0; });
+}
+inline bool AnyRingStopTime(const Working& work) {
+    return AnySet(work.calls.ringStopTime);
+}
+// The phase by which a ring keeps its place in the cycle; 0: none.
+inline int KeyPhaseOf(const CoordState& coord, int ring) {
+    for (const int phase : {coord.ringCoordPhase[ring], coord.ringReferencePhase[ring], coord.ringLagReference[ring]})
+        if (IsPhaseNumber(phase)) return phase;
+    return 0;
+}
+inline void ClearCoordinatorOmits(CoordState& coord) {
+    for (auto* omits : {&coord.coordPhaseOmit, &coord.coordPedOmit, &coord.coordPedOmit2}) Clear(*omits);
+}
+inline bool Lists(std::span<const uint8_t> phases, int phase) {
+    return phase != 0 && std::ranges::count(phases, phase);
+}
+
+} // namespace caldrin

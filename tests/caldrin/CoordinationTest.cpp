@@ -1,0 +1,199 @@
+#include "timing/coord/Coordination.h"
+#include "ControllerRig.h"
+#include <gtest/gtest.h>
+
+namespace caldrin {
+namespace {
+
+// The coordinator alone, on a loaded pattern of 90 s with phases 2 and 6 coordinated. Every phase clears in 5 s but 4, in 6 s.
+struct Coordinator : testing::Test, ControllerRig {
+    Coordinator() {
+        Start();
+        plan.patternCommand = plan.loadedSplitNumber = work.rings.sequenceMode = 1;
+        plan.loadedCycle = 90, plan.loadedOffset = 17;
+        plan.loadedSequence = plan.sequenceNow = {{{1, 2, 3, 4}, {5, 6, 7, 8}}};
+        plan.loadedPatternOptions = plan.patternOptionsNow = {};
+        const int splits[] = {14, 37, 12, 27, 17, 34, 15, 24};
+        for (int p = 0; p < kPhases; ++p) {
+            PhaseRecord& times = plan.phaseTableNow[p] = {};
+            plan.loadedSplits.phase[p] = {};
+            if (p >= 8) continue;
+            plan.loadedSplits.phase[p].splitTime = splits[p];
+            plan.loadedSplits.phase[p].splitCoordPhase = p % 4 == 1;
+            times.phaseOptions = kPhaseEnabled;
+            times.phaseMinimumGreen = 6, times.phaseYellowChange = 35, times.phaseRedClear = p == 3 ? 16 : 10;
+            if (p % 2) times.phaseWalk = 7, times.phasePedestrianClear = 11;
+            times.phaseConcurrency[0] = uint8_t((p / 2 * 2 + 4) % 8 + 1),
+            times.phaseConcurrency[1] = times.phaseConcurrency[0] + 1;
+        }
+        Copy(plan.phaseTablePending, plan.phaseTableNow);
+    }
+
+    void Tick() { // with what the plan task would do
+        UpdateCoordTimers(c);
+        if (coord.coordCalcState == kPlanDue) coord.coordCalcState = kForceOffsDue;
+        coord.localTime = coord.localUp;
+        for (const TaskId task : {kCoordinationTask, kCoordRingControl})
+            while (RunTask(task).ready) {}
+    }
+    void Run(int ticks) {
+        while (ticks-- > 0) Tick();
+    }
+    static std::vector<int> Eight(const int16_t* points) { return {points, points + 8}; }
+
+    PlanState& plan = work.plan;
+    CoordState& coord = work.coord;
+};
+
+TEST_F(Coordinator, WorksOutThePointsOfTheCycle) {
+    Run(2);
+    ASSERT_TRUE(coord.coordActive);
+    EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{85, 32, 44, 70, 85, 29, 44, 68}));
+    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{32, 42, 32, 32, 29, 39, 29, 29}));
+    EXPECT_EQ(Eight(coord.phaseVehPermissiveEnd),
+              (std::vector{75, 22, 34, 60, 75, 19, 34, 58})); // 4 s and the minimum green before
+    EXPECT_EQ(coord.phasePedPermissiveEnd[3], 70 - 11 - 2 + 1);
+    EXPECT_EQ(coord.phaseWalkEnd[3], 59);
+    EXPECT_EQ(coord.phaseYield[8], kNever);
+
+    plan.loadedPatternOptions.patternFlags = kOffsetAtEndOfGreen;
+    plan.patternOptionsNow.earlyYield = 12;
+    coord.coordCalcState = kPlanDue;
+    Tick();
+    EXPECT_EQ(Eight(coord.phaseForceOff), (std::vector{53, 0, 12, 38, 56, 0, 15, 39}));
+    EXPECT_EQ(Eight(coord.phaseYield), (std::vector{78, 1, 78, 78, 78, 1, 78, 78}));
+}
+
+TEST_F(Coordinator, SaysWhyAPatternRunsFree) {
+    const struct {
+        std::function<void()> spoil;
+        int status, fault, data;
+    } cases[] = {{[&] { plan.loadedCycle = 29; }, kFreeBadCycle, 0, 0},
+                 {[&] { plan.loadedOffset = 90; }, kFreeBadOffset, 0, 0},
+                 {[&] { plan.loadedSplits.phase[6].splitTime = 16; }, kFreeBadPlan, kSumIsNotCycle, 91},
+                 {[&] { plan.loadedSplits.phase[6].splitTime = 16, plan.loadedSplits.phase[5].splitTime = 33; }, kFreeBadPlan,
+                  kBarrierDiffers, 2},
+                 {[&] { plan.phaseTablePending[7].phaseWalk = 8; }, kNotFree, 0, 2},
+                 {[&] { plan.phaseTablePending[7].phaseWalk = 9; }, kFreeByPattern, kSplitTooShort, 8},
+                 {[&] { plan.loadedPatternOptions.fastPercent = 5; }, kFreeByPattern, kSplitTooShort, 8},
+                 {[&] { plan.loadedPatternOptions.fastPercent = 26; }, kFreeBadPlan, kTooFastCorrection, 26},
+                 {[&] { plan.loadedSplits.phase[7].splitCoordPhase = 1; }, kFreeBadPlan, kTwoCoordPhases, 1},
+                 {[&] { std::swap(plan.loadedSplits.phase[5].splitCoordPhase, plan.loadedSplits.phase[7].splitCoordPhase); },
+                  kFreeBadPlan, kNotConcurrent, 8}};
+    const PlanState sound = plan;
+    for (const auto& [spoil, status, fault, data] : cases) {
+        plan = sound, coord = {};
+        spoil();
+        Tick();
+        EXPECT_EQ(std::tuple(+coord.localFreeStatus, +coord.coordFault, +coord.coordFaultData), std::tuple(status, fault, data));
+    }
+}
+
+TEST_F(Coordinator, GetsIntoStepByEachWayAndThenStaysThere) {
+    for (const auto& [fast, slow, dwell] : {std::tuple{4, 20, 0}, {4, 0, 0}, {0, 0, 15}}) {
+        coord = {};
+        plan.loadedPatternOptions = {.fastPercent = uint8_t(fast), .slowPercent = uint8_t(slow), .dwell = uint8_t(dwell)};
+        Run(25'000);
+        while (coord.todUp != 0) Tick();
+        Run(170 + 450);
+        EXPECT_NEAR(coord.localUp, 45, 1) << "17 s behind the clock's cycle; " << fast << ' ' << slow;
+        EXPECT_EQ(coord.coordSyncStatus, 3);
+    }
+}
+
+TEST_F(Coordinator, AWalkStopsTheCycleOnlyWhileItLasts) {
+    work.now.coordOptions.stopInWalk = 1;
+    work.rings.ringCurrentPhase[0] = work.rings.phaseGreenOn[3] = work.rings.phasePedClearOn[3] = 4;
+    Run(1500);
+    EXPECT_TRUE(coord.localUp == 70 && coord.ringForceOff[0] && coord.coordPhaseOmit[3]);
+    work.rings.phaseGreenOn[3] = work.rings.phasePedClearOn[3] = 0;
+    Run(30);
+    EXPECT_TRUE(coord.localUp > 70 && !coord.ringForceOff[0]);
+}
+
+TEST_F(Coordinator, AChangeToTheFourPhaseDiamondEndsWithNothingOmitted) {
+    work.rings.sequenceMode = kDiamondSequenceMode;
+    plan.diamondModeNow = 1, plan.diamondModeLoaded = 0;
+    work.rings.ringCurrentPhase[0] = 2, work.rings.ringCurrentPhase[1] = 6;
+    DiamondSequenceChange(c);
+    EXPECT_TRUE(coord.diamondChangeOmit[0] && !coord.diamondChangeOmit[4] && coord.diamondChangeCall[8]);
+    work.rings.ringCurrentPhase[1] = 5;
+    DiamondSequenceChange(c);
+    EXPECT_FALSE(coord.diamondChangeActive || AnySet(coord.diamondChangeOmit));
+}
+
+// The detector task alone; detector 1 belongs to phase 2.
+struct Detectors : testing::Test, ControllerRig {
+    Detectors() {
+        Start();
+        Clear(work.plan.detectorParams);
+        Clear(work.plan.detectorEnhancedParams);
+        params.vehicleDetectorOptions = kCalls | kPassage | kCountsVolume | kCountsOccupancy;
+        params.vehicleDetectorCallPhase = 2;
+        Show(false);
+    }
+    void Show(bool green) { work.io.phaseSignals[1] = {.red = !green, .green = green}; }
+    void Pass(bool occupied, int passes = 1) {
+        work.io.detectorInputs[0].state = occupied;
+        for (; passes > 0; --passes) {
+            work.frame.clock.secondTick = ++ticks % 10 == 0, work.frame.clock.minuteTick = ticks % 600 == 0;
+            RunTask(kDetectorTask);
+        }
+    }
+
+    VehicleDetectorRecord& params = work.plan.detectorParams[0];
+    PhaseDetectorOutput& output = work.detectors.phaseDetectorOutputs[1];
+    int ticks = 0;
+};
+
+TEST_F(Detectors, DelayCallAndExtend) {
+    params.vehicleDetectorDelay = 25, params.vehicleDetectorExtend = 12;
+    Pass(true, 26);
+    EXPECT_FALSE(output.vehicleCall);
+    Pass(true);
+    EXPECT_TRUE(output.vehicleCall);
+    Show(true);
+    Pass(true);
+    Pass(false, 13);
+    EXPECT_TRUE(output.extension && !output.vehicleCall);
+    Pass(false);
+    EXPECT_FALSE(output.extension);
+}
+
+TEST_F(Detectors, AQueueLimitMayBeLongerThan25Seconds) {
+    params.vehicleDetectorOptions = kQueue, params.vehicleDetectorQueueLimit = 40;
+    Show(true);
+    Pass(true, 400);
+    EXPECT_TRUE(output.extension);
+    Pass(true);
+    EXPECT_FALSE(output.extension);
+}
+
+TEST_F(Detectors, CountSampleAndFail) {
+    params.vehicleDetectorErraticCounts = 20, params.vehicleDetectorFailTime = 255;
+    work.now.detectorSettings = {.volumeOccupancyPeriod = 60};
+    ResetDetectorDiagnostics(c);
+    work.detectors.volOccCountdown = 60;
+    for (const int vehicles : {19, 20}) {
+        for (int i = 0; i < vehicles; ++i) Pass(true, 7), Pass(false, 23);
+        Pass(false, 600 - 30 * vehicles);
+        EXPECT_EQ(work.detectors.detectorVolume[0], vehicles);
+        EXPECT_EQ(work.detectors.detectorOccupancy[0], vehicles == 19 ? 44 : 217); // 13.3 s of 60 in half percent; erratic
+    }
+    Pass(false);
+    EXPECT_TRUE(output.vehicleCall) << "a failed detector calls";
+    EXPECT_EQ(db.logs.detectorLogArea[0].detail[1], 217);
+}
+
+TEST_F(Detectors, ASpeedTrapTakesTheMeanOfBothEdges) {
+    db.speedTrap[0] = {3, 4, 20, 6};
+    for (const auto& [detector, on, stamp] : {std::tuple{3, true, 65500}, {4, true, 14}, {3, false, 100}, {4, false, 152}}) {
+        work.io.detectorInputs[detector - 1] = {.state = on, .stamp = uint16_t(stamp)};
+        Pass(false);
+    }
+    const SpeedTrapStatus& trap = work.detectors.speedTraps.trap[0];
+    EXPECT_EQ(std::tuple(trap.travelTime, +trap.speed, +trap.vehicleLength), std::tuple(51u, 26, 5));
+}
+
+} // namespace
+} // namespace caldrin
