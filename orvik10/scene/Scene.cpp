@@ -39,7 +39,10 @@ struct ShadowPaint {
         glColor4f(0, 0, 0, kShadowDarkness);
         glEnable(GL_BLEND);
         glEnable(GL_STENCIL_TEST);
+        glStencilFunc(GL_EQUAL, 0, 1);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_INCR);
         glEnable(GL_POLYGON_OFFSET_FILL);
+        glPolygonOffset(-2, -4);
         glDepthMask(GL_FALSE);
     }
 };
@@ -61,9 +64,6 @@ void Scene::Create() {
     glClearColor(kSky[0], kSky[1], kSky[2], kSky[3]);
 
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    glStencilFunc(GL_EQUAL, 0, 1);
-    glStencilOp(GL_KEEP, GL_KEEP, GL_INCR);
-    glPolygonOffset(-2, -4);
     InitFog();
 }
 

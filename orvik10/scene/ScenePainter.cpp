@@ -31,8 +31,7 @@ void ScenePainter::Paint(HistoryManager& history, const TimeSlice& slice, const 
             for (const Group& group : kRaisedGroups)
                 if (group.castsShadow) DrawDisplayList(streets, group);
         });
-    if (show.signs)
-        for (const Group& group : kRaisedGroups) DrawDisplayList(streets, group);
+    if (show.signs) DrawRaisedStreets(streets);
     history.PrefetchStep();
 
     for (const auto& [list, shown] : {std::pair{&scenery, show.scenery}, {&slice, show.vehicles}}) {
@@ -62,6 +61,20 @@ void ScenePainter::DrawFlatStreets(const Background& streets) {
     hairlines.Call([&] {
         for (const Background::List list : {FlatMarkings, Other}) DrawHairlines(streets[list]);
     });
+}
+
+// A bridge wipes out the mark of the shadow that it hides, so that vehicles can cast theirs on it. Its markings are drawn a
+// little nearer than they lie.
+void ScenePainter::DrawRaisedStreets(const Background& streets) {
+    const PushedAttributes former(GL_ENABLE_BIT);
+    glEnable(GL_STENCIL_TEST);
+    glStencilFunc(GL_ALWAYS, 0, 1);
+    glStencilOp(GL_KEEP, GL_KEEP, GL_ZERO);
+    glPolygonOffset(-1, -2);
+    for (const Group& group : kRaisedGroups) {
+        (group.list == Other ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
+        DrawDisplayList(streets, group);
+    }
 }
 
 void ScenePainter::DrawDisplayList(const Background& streets, const Group& group) {

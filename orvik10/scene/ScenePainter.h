@@ -31,6 +31,7 @@ private:
 
     void DrawGround(const Background& streets);
     void DrawFlatStreets(const Background& streets);
+    void DrawRaisedStreets(const Background& streets);
     void DrawDisplayList(const Background& streets, const Group& group);
 
     Scene& scene;
