@@ -4,7 +4,7 @@
 
 namespace orvik {
 
-constexpr int kStopPosition = 8, kSkipMillis = 500;
+constexpr int kStopPosition = 8, kSkipMillis = 500, kTickMillis = 100;
 
 QString FormatTime(int milliseconds) {
     constexpr int kDay = 24 * 3600;
@@ -56,10 +56,13 @@ VcrPanel::VcrPanel(QWidget* parent)
         SetPlaySpeed(state);
         PlayToggled.Fire(state);
     });
-    connect(modes, &QComboBox::activated, [this] {
-        const int mode = modes->currentData().toInt();
-        (mode == 1 ? SceneModeSelected : mode == 2 ? RideModeSelected : TrackModeSelected).Fire();
-    });
+    connect(modes, &QComboBox::activated, [this] { pendingMode = modes->currentData().toInt(); });
+    startTimer(kTickMillis);
+}
+
+void VcrPanel::timerEvent(QTimerEvent*) {
+    const int mode = std::exchange(pendingMode, 0);
+    if (mode != 0) (mode == 1 ? SceneModeSelected : mode == 2 ? RideModeSelected : TrackModeSelected).Fire();
 }
 
 void VcrPanel::AddSkipButton(int left, const char* tip, const char* picture, std::function<int()> target) {

@@ -38,9 +38,14 @@ public:
     BitmapButton *const play, *const repeat;
     QComboBox* const modes;
 
+protected:
+    void timerEvent(QTimerEvent*) override;
+
 private:
     void AddSkipButton(int left, const char* tip, const char* picture, std::function<int()> target);
     void SelectTime(int time);
+
+    int pendingMode = 0; // picked in the list, and told with the next tick
 };
 
 } // namespace orvik

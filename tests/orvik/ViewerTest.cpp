@@ -85,8 +85,10 @@ TEST_F(Viewer, AClickedVehicleIsDescribedAndTracked) {
     Key(Qt::Key_T);
     Jump(8250);
     EXPECT_EQ(frame->panels.playback.modes->currentText(), "Track");
+    QTest::keyClick(frame->panels.playback.modes, Qt::Key_Up);
+    Until([&] { return View().Status().mode == RideMode; });
     const auto hold = View().PauseAndWait();
-    EXPECT_EQ(GLVector::ToWorld(View().GetScene().camera.lookAt), (GLVector{1650, 0, 0}));
+    EXPECT_EQ(GLVector::ToWorld(View().GetScene().camera.eye).Level(), (GLVector{1650, 0, 0}));
 }
 
 TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
