@@ -4,7 +4,8 @@
 namespace caldrin {
 
 struct MasterState {
-    uint8_t wasMaster;
+    uint16_t relayHoldTenths;
+    uint8_t statusBlock[194]; // area 6 of the memory window
 };
 
 } // namespace caldrin

@@ -2,21 +2,11 @@
 
 // Routines that do nothing yet.
 namespace caldrin {
-
-void SnmpTask(Controller& c) {
-    c.tasks.Finish();
-}
-
-void SnmpInitDefaults(Controller&) {}
-
 void SystemMasterTask(Controller& c) {
     c.tasks.Finish();
 }
-
 void SystemTimeBaseTask(Controller& c) {
     c.tasks.Finish();
 }
-
 void MasterReset(Controller&) {}
-
 } // namespace caldrin

@@ -1,0 +1,184 @@
+#include "database/EventLogs.h"
+#include "LittleEndian.h"
+#include "snmp/SpecialObjects.h"
+
+namespace caldrin {
+namespace {
+
+constexpr Place kDatabase = STATE_PLACE(database);
+constexpr size_t kWindowHeader = 6;
+constexpr uint8_t kConfigurationArea = 1, kCommandArea = 3, kMasterArea = 4;
+constexpr ByteRange kSecrets[] = {{19502, 19757}, {45616, 45711}, {46130, 46137}}; // access codes and communities
+constexpr ByteRange kOwnSettings[] = {{47, 47}, {19760, 19765}, {19824, 20159}};   // a download must not cut the unit off
+constexpr ByteRange kWritableCommands[] = {{0, 7}, {11, 15}, {20, 26}, {28, 31}, {35, 37}, {41, 53}, {64, 67}, {3799, 3814}};
+
+struct Area {
+    Place start;
+    size_t readable, writable;
+};
+constexpr Area kAreas[] = {
+    {0, sizeof(ControllerState), 0},
+    {kDatabase + 4, sizeof(ControllerDatabase) - 4, 31000},
+    {},
+    {STATE_PLACE(work.remote.commandBlock), sizeof(RemoteState::commandBlock), sizeof(RemoteState::commandBlock)},
+    {STATE_PLACE(database.master), sizeof(ControllerDatabase) - offsetof(ControllerDatabase, master), 6489},
+    {STATE_PLACE(work.monitor.statusSnapshot), sizeof(MonitorState::statusSnapshot), sizeof(MonitorState::statusSnapshot)},
+    {STATE_PLACE(work.master.statusBlock), sizeof(MasterState::statusBlock), sizeof(MasterState::statusBlock)},
+    {STATE_PLACE(work.log), sizeof(LogState), 0},
+};
+
+struct Window {
+    explicit Window(ConstBytes header)
+        : address(header[0] | header[1] << 8 | header[2] << 16), length(header[4] | header[5] << 8), number(header[3]),
+          area(number < std::size(kAreas) ? kAreas[number] : Area{}), start(area.start + address) {}
+
+    bool Within(size_t first, size_t size) const { return start >= first && start + length <= first + size; }
+    bool Touches(uint32_t first, uint32_t last) const { return length && address <= last && address + length > first; }
+
+    uint32_t address, length;
+    uint8_t number;
+    Area area;
+    Place start;
+};
+
+bool AnyHolds(std::span<const ByteRange> ranges, uint32_t offset) {
+    return std::ranges::any_of(ranges, [=](ByteRange range) { return range.Holds(offset); });
+}
+
+// Of the whole state others see only the database and what is offered for upload: the rest holds requests and typed codes.
+bool OpenToEverybody(const Controller& c, const Window& window) {
+    if (window.Within(kDatabase, sizeof(ControllerDatabase)))
+        return std::ranges::none_of(kSecrets, [&](ByteRange secret) {
+            return window.start <= kDatabase + secret.last && window.start + window.length > kDatabase + secret.first;
+        });
+    return window.number != 0 || std::ranges::any_of(c.work.remote.uploadBuffer, [&](const UploadBuffer& buffer) {
+               return buffer.count && window.Within(buffer.position, buffer.count);
+           });
+}
+
+void ActOnCommands(Controller& c, const Window& window) {
+    if (window.Touches(0, 7)) {
+        DateTime time{};
+        std::memcpy(&time.bcd, c.work.remote.commandBlock + 1, sizeof time.bcd);
+        c.clock.SetClockFromDateTime(ClockForm::LocalBcd, time);
+        c.work.coord.clockChanged = c.work.unit.timeBaseRefreshRequest = kOn;
+    }
+    if (window.Touches(64, 67))
+        c.work.remote.backupCountdown = c.work.plan.masterPatternTimer =
+            c.work.now.comm.unitBackupTime ? uint16_t(c.work.now.comm.unitBackupTime) : 999;
+}
+
+// The two logs are described as they stand; the other buffers by whoever fills them.
+UploadBuffer* UploadBufferOf(Controller& c, ConstBytes value) {
+    const unsigned number = value.empty() ? ~0u : value[0] - 60u;
+    if (number >= std::size(c.work.remote.uploadBuffer)) return nullptr;
+    UploadBuffer& buffer = c.work.remote.uploadBuffer[number];
+    const EventLogs& logs = c.db.logs;
+    if (number == kEventLogBuffer)
+        buffer = {STATE_PLACE(database.logs.eventLogArea) - logIndexBias,
+                  logs.eventLogOverflow ? uint16_t(649) : uint16_t(logs.eventLogIndex), buffer.holdOff};
+    if (number == kDetectorLogBuffer)
+        buffer = {STATE_PLACE(database.logs.detectorLogArea) - logIndexBias,
+                  logs.detectorLogOverflow ? uint16_t(809) : uint16_t(logs.detectorLogIndex), buffer.holdOff};
+    return &buffer;
+}
+
+bool IsStreamBuffer(int number) {
+    return number == kDetectorLogBuffer || number == 17;
+}
+
+} // namespace
+
+int ReadMemoryWindow(Controller& c, bool admin, SnmpValue& value) {
+    if (value.tag != kTagOctets || value.length < kWindowHeader) return kBadValue;
+    const Window window(value.Octets());
+    if (!window.area.readable) return kNoSuchName;
+    if (window.length > SnmpValue::kValueLimit) return kTooBig;
+    if (!window.Within(window.area.start, window.area.readable)) return kBadValue;
+    if (!admin && !OpenToEverybody(c, window)) return kNoSuchName;
+    std::ranges::copy(c.State().subspan(window.start, window.length), value.data + kWindowHeader);
+    value.length = kWindowHeader + window.length;
+    return kNoError;
+}
+
+int WriteMemoryWindow(Controller& c, bool admin, ConstBytes value) {
+    if (value.size() < kWindowHeader) return kBadValue;
+    const Window window(value);
+    if (!window.area.writable) return kNoSuchName;
+    if (!window.Within(window.area.start, window.area.writable) || value.size() < kWindowHeader + window.length) return kBadValue;
+    if (!admin && !OpenToEverybody(c, window)) return kNoSuchName;
+    if (window.number == kCommandArea) std::memcpy(c.work.remote.commandBlock + 1, &c.frame.clock.clockBcd, sizeof(BcdTime));
+    for (uint32_t at = 0; at < window.length; ++at) {
+        if (window.number == kCommandArea && !AnyHolds(kWritableCommands, window.address + at)) continue;
+        if (window.number == kConfigurationArea && c.work.now.unit.systemMasterMode != 3 &&
+            AnyHolds(kOwnSettings, window.start - kDatabase + at))
+            continue;
+        c.State()[window.start + at] = value[kWindowHeader + at];
+    }
+    if (window.number == kCommandArea) ActOnCommands(c, window);
+    if (window.number == kConfigurationArea || window.number == kMasterArea)
+        c.database.DatabaseNoteChange(kConfigurationChanged, 10);
+    return kNoError;
+}
+
+int ReadUploadDescriptor(Controller& c, SnmpValue& value) {
+    UploadBuffer* buffer = value.tag == kTagOctets ? UploadBufferOf(c, value.Octets()) : nullptr;
+    if (!buffer) return kNoSuchName;
+    if (IsStreamBuffer(value.data[0] - 60))
+        buffer->holdOff = 0;
+    else if (buffer->count)
+        buffer->holdOff = 282;
+    StoreLittleEndian<uint32_t>(value.data, buffer->position);
+    StoreLittleEndian<uint16_t>(value.data + 4, buffer->count);
+    value.length = 6;
+    return kNoError;
+}
+
+int AcknowledgeUpload(Controller& c, ConstBytes value) {
+    if (value.size() < 3) return kBadValue;
+    UploadBuffer* buffer = UploadBufferOf(c, value);
+    if (!buffer || LoadLittleEndian<uint16_t>(&value[1]) != buffer->count) return kNoSuchName;
+    const int number = value[0] - 60;
+    buffer->holdOff = 0;
+    if (!IsStreamBuffer(number)) buffer->count = 0;
+    EventLogs& logs = c.db.logs;
+    if (number == kDetectorLogBuffer) logs.detectorLogIndex = logs.detectorLogOverflow = 0;
+    if (number == kEventLogBuffer) logs.eventLogIndex = logs.eventLogOverflow = 0;
+    if (number == kTemporaryEventBuffer) c.work.log.temporaryEventIndex = 0;
+    c.database.DatabaseNoteChange(kLogChanged);
+    return kNoError;
+}
+
+int ReadTerminal(Controller& c, SnmpValue& value) {
+    SnmpState& snmp = c.work.snmp;
+    uint8_t* answer = snmp.terminalAnswer;
+    if (!std::exchange(snmp.terminalRepeat, 0)) {
+        answer[0] = 'F';
+        answer[1] = 0;
+        answer[2] = ++snmp.terminalReads;
+        if (snmp.terminalOpen && !std::exchange(snmp.terminalGreeted, 1)) {
+            std::fill_n(answer + 3, answer[1] = 6, ' ');
+        } else if (MessageBuffer* message = c.queues.QueueGet(TRANSQUEUE)) {
+            std::copy_n(message->data, answer[1] = uint8_t(std::min<int>(message->dataLength, 255)), answer + 3);
+            c.queues.Free(message);
+        }
+    }
+    value.SetOctets(kTagOctets, {answer, 3u + answer[1]});
+    return kNoError;
+}
+
+int WriteTerminal(Controller& c, ConstBytes value) {
+    SnmpState& snmp = c.work.snmp;
+    if (value.empty()) return kBadValue;
+    if (value[0] != 0 && value[0] != 2) return snmp.terminalRepeat = 1, kNoError;
+    if (snmp.terminalOpen) return kNoSuchName;
+    const int link = value[0] == 0 ? 1 : 2;
+    if (value.size() < 2 || value.size() < (link == 1 ? 5u : 2u + value[1])) return kBadValue;
+    const ConstBytes text = link == 1 ? value.subspan(1, 4) : value.subspan(2, value[1]);
+    snmp.terminalOpen = uint8_t(link);
+    c.queues.QueueMoveAll(TRANSQUEUE, FreeQueue);
+    c.transparentPort.Send(c.transparentPort.LineOf(link), {reinterpret_cast<const char*>(text.data()), text.size()});
+    return kNoError;
+}
+
+} // namespace caldrin

@@ -1,0 +1,537 @@
+#include "snmp/ObjectTable.h"
+#include "snmp/ObjectNames.h"
+#include "state/ControllerState.h"
+#include <sstream>
+
+namespace caldrin {
+namespace {
+
+using Rows = std::vector<SnmpObject>;
+
+struct Field {
+    Place at;
+    size_t size;
+};
+#define FIELD(path)                                                                                                              \
+    Field {                                                                                                                      \
+        STATE_PLACE(path), sizeof(std::declval<ControllerState>().path)                                                          \
+    }
+#define DB(path) FIELD(database.path)
+#define WORK(path) FIELD(work.path)
+
+// A row, said in one line: Number(DB(x), 1, 4).Flags(kTransactionOnly).
+struct Row : SnmpObject {
+    Row Type(uint8_t value) { return type = value, *this; }
+    Row Flags(uint16_t value) { return flags |= value, *this; }
+    Row Handler(ObjectHandler value, uint8_t newAccess = 0) {
+        return handler = value, access = newAccess ? newAccess : access, *this;
+    }
+    Row ReadOnly() { return access = kReadOnly, *this; }
+    Row Stride(size_t octets) { return level[0].stride = uint16_t(octets), *this; }
+    Row OneOctetInBlocks() { return blockSize = 1, *this; }
+    Row Lengths(Field field, uint8_t atLeast = 0) { return lengths = field.at, shortest = atLeast, *this; }
+};
+
+Row Number(Field field, int64_t minimum = 0, int64_t maximum = -1) {
+    return {{.access = kReadWrite,
+             .size = uint8_t(field.size),
+             .minimum = minimum,
+             .maximum = maximum >= 0 ? maximum : (int64_t(1) << 8 * field.size) - 1,
+             .at = field.at}};
+}
+Row Status(Field field, uint8_t type = kTagInteger) {
+    return Number(field).ReadOnly().Type(type);
+}
+Row Control(Field field, int maximum = 255) {
+    return Number(field, 0, maximum).Handler(kRemoteControl, kSideEffects);
+}
+Row Text(Field field, uint8_t type = kTagOctets, int maximum = 255) {
+    return Number(field, 0, maximum).Type(type);
+}
+Row List(Field field) {
+    return Text(field, kTagOctets, 16).Flags(kTransactionOnly);
+}
+Row Counted(Field field) {
+    return Text({field.at, field.size - 1}, kCountedText);
+}
+Row Constant(int value, uint8_t type = kTagInteger) {
+    return {{.type = type, .size = uint8_t(type != kTagInteger ? 4 : value > 255 ? 2 : 1), .maximum = value, .flags = kConstant}};
+}
+Row Index(uint8_t ofLevel = 1) {
+    return {{.indexColumn = ofLevel}};
+}
+Row Computed(ObjectHandler handler, uint8_t size = 1, uint8_t type = kTagInteger) {
+    return {{.type = type, .size = size, .flags = kComputed, .handler = handler}};
+}
+Row Special(ObjectHandler handler, uint8_t type = kTagOctets, uint16_t flags = 0) {
+    return {{.access = kSpecial, .type = type, .flags = flags, .handler = handler}};
+}
+
+void AddNames(Rows& rows, const Oid& start, const std::string& pattern) {
+    const size_t open = pattern.find('{'), close = pattern.find('}');
+    if (open == pattern.npos) return rows.push_back({.oid = ParseOid(pattern, start)});
+    std::istringstream ranges(pattern.substr(open + 1, close - open - 1));
+    for (std::string range; std::getline(ranges, range, ',');)
+        for (int number = std::stoi(range); number <= std::stoi(range.substr(range.find('-') + 1)); ++number)
+            AddNames(rows, start, pattern.substr(0, open) + std::to_string(number) + pattern.substr(close + 1));
+}
+
+// All rows by their names; then each group says what its columns are. A row that nobody describes reads 0.
+class TableBuilder {
+public:
+    using Columns = std::initializer_list<std::pair<int, Row>>;
+
+    TableBuilder() {
+        for (const ObjectNames& group : kObjectNames) {
+            std::istringstream words{std::string(group.names)};
+            for (std::string word; words >> word;) AddNames(rows, ParseOid(group.start), word);
+        }
+        for (SnmpObject& row : rows) row.flags = kConstant;
+        for (const char* twice : {"3.2.12.1.3.1", "3.2.12.1.32.5.1.1"})
+            rows.push_back({.oid = NemaOid(twice), .flags = kConstant | kHidden});
+        std::ranges::stable_sort(rows, std::less(), &SnmpObject::oid);
+    }
+
+    void Under(const Oid& oid) { start = oid; }
+
+    void Group(std::string_view name, Columns columns, SnmpObject::Level first = {}, SnmpObject::Level second = {}) {
+        const Oid group = ParseOid(name, start);
+        for (SnmpObject& row : rows)
+            if (row.oid.length == group.length + 1 && row.oid.StartsWith(group)) row.level = {first, second};
+        for (auto [column, row] : columns) {
+            row.oid = group + column;
+            row.level = {SnmpObject::Level{first.limit, row.level[0].stride ? row.level[0].stride : first.stride}, second};
+            rows.at(std::ranges::find(rows, row.oid, &SnmpObject::oid) - rows.begin()) = row;
+        }
+    }
+
+    void Counters(std::string_view name) {
+        for (SnmpObject& row : rows)
+            if (row.oid.StartsWith(ParseOid(name, start))) row.type = kTagCounter, row.size = 4;
+    }
+
+    Rows rows{1};
+
+private:
+    Oid start{};
+};
+
+void DescribeInternetObjects(TableBuilder& t) {
+    t.Under(ParseOid("1.3.6.1.2.1"));
+    const auto systemText = [](int n) {
+        return Text({DB(systemText).at + 64 * n, 63}, kDisplayText, 127).Lengths({DB(systemTextLength).at + n});
+    };
+    t.Group("1", {{1, Text(WORK(snmp.sysDescr)).ReadOnly()},
+                  {2, Text(WORK(snmp.nothing), kTagOid).ReadOnly()},
+                  {3, Constant(0, kTagTimeTicks)},
+                  {4, systemText(0)},
+                  {5, systemText(1)},
+                  {6, systemText(2)}});
+    t.Counters("7");
+    t.Group("7", {{1, Status(FIELD(instance.datagramsIn), kTagCounter)},
+                  {3, Status(FIELD(instance.datagramsDropped), kTagCounter)},
+                  {4, Status(FIELD(instance.datagramsOut), kTagCounter)}});
+    t.Group("7.5.1", {{1, Computed(kUdpGroup, 4, kTagIpAddress)}, {2, Status(DB(ports.ip[0].port))}}, {1});
+    const auto timer = [](Field field) { return Number(field, 0, INT32_MAX); };
+    t.Group("10.16.1.1",
+            {{1, Index()},
+             {9, timer(DB(linkTimers[0].lapbAdmnT1AckTimer))},
+             {10, timer(DB(linkTimers[0].lapbAdmnT2AckDelayTimer))},
+             {11, timer(DB(linkTimers[0].lapbAdmnT3DisconnectTimer))},
+             {12, timer(DB(linkTimers[0].lapbAdmnT4IdleTimer))}},
+            {4, 16});
+    t.Group("10.16.2.1", {{1, Index()}, {13, Text(WORK(snmp.nothing), kTagOid).ReadOnly()}}, {4});
+    t.Group("10.33", {{1, Constant(4)}});
+    t.Group("10.33.2.1", {{1, Index()}, {2, Constant(1)}, {5, Computed(kRs232Port, 2)}, {6, Computed(kRs232Port, 2)}}, {4});
+    t.Counters("10.33.3.1");
+    t.Group("10.33.3.1", {{1, Index()}}, {4});
+    t.Counters("11");
+    t.Group("11", {{6, Status(WORK(snmp.agent.snmpInASNParseErrs), kTagCounter)},
+                   {14, Status(WORK(snmp.agent.snmpInTotalSetVars), kTagCounter)},
+                   {30, Number(DB(snmpEnableAuthenTraps), 1, 2).Type(kFromZero)}});
+}
+
+void DescribeMakerObjects(TableBuilder& t) {
+    t.Under(NemaOid("3.2"));
+    constexpr uint16_t kAccessObject = kHidden | kBareScalar;
+    t.Group("2", {{1, Special(kMemoryWindow, kTagOctets, kAccessObject)},
+                  {2, Special(kBufferUpload, kTagOctets, kAccessObject)},
+                  {3, Special(kTerminalPassThrough, kTagOctets, kAccessObject)}});
+    t.Group("12.4.1.2.1", {{2, Special(kDynamicData, kTagOctets, kHidden)}}, {kDynamicObjects});
+    t.Under(NemaOid("3.2.12.1"));
+    t.Group("1.4.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Number(DB(alternateTimes[0][0].phaseWalk))},
+             {4, Number(DB(alternateTimes[0][0].phasePedestrianClear))},
+             {5, Number(DB(alternateTimes[0][0].phaseMinimumGreen))},
+             {6, Number(DB(alternateTimes[0][0].phasePassage))},
+             {7, Number(DB(alternateTimes[0][0].phaseMaximum1), 0, 999)},
+             {8, Number(DB(alternateTimes[0][0].phaseMaximum2), 0, 999)},
+             {9, Number(DB(alternateTimes[0][0].phaseYellowChange))},
+             {10, Number(DB(alternateTimes[0][0].phaseRedClear))},
+             {11, Number(DB(alternateTimes[0][0].phase), 0, kPhases)}},
+            {3, 96}, {8, 12});
+    t.Group("1.6.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Number(DB(alternateOptions[0][0].phaseOptions))},
+             {4, Number(DB(alternateOptions[0][0].privateOptions))},
+             {5, Number(DB(alternateOptions[0][0].phaseNonConcurrent), 0, kPhases)},
+             {6, Number(DB(alternateOptions[0][0].secondNonConcurrent), 0, kPhases)},
+             {7, Number(DB(alternateOptions[0][0].phase), 0, kPhases)}},
+            {8, 48}, {8, 6});
+    t.Group("2.1.1",
+            {{1, Index()},
+             {2, Number(DB(enhancedDetector[0].detectorModeAndIntervals))},
+             {3, Number(DB(enhancedDetector[0].detectorDelayPhaseA), 0, kPhases)},
+             {4, Number(DB(enhancedDetector[0].detectorDelayPhaseB), 0, kPhases)},
+             {5, Number(DB(enhancedDetector[0].detectorInputSource), 0, kDetectors)}},
+            {kDetectors, 4});
+    t.Group("3", {{1, Number(DB(unit.localFlashMode), 0, 1)}});
+    t.Group("4.13.1",
+            {{1, Index()},
+             {2, Number(DB(interconnectPatternTable[0].offsetInput), 1, 3).Type(kFromZero)},
+             {3, Number(DB(interconnectPatternTable[0].planCode), 1, 16).Type(kFromZero)}},
+            {32, 2});
+    t.Group("7.1.1", {{1, Index()}, {2, Number(DB(ringControlSet[0]), 1, 2).Type(kFromZero)}}, {kRings, 1});
+    for (const char* texts : {"11.1.2.1", "11.2.2.1", "11.3.2.1", "11.4.2.1", "11.5.2.1", "11.6.2.1"})
+        t.Group(texts, {{1, Text(WORK(snmp.nothing)).ReadOnly().Flags(kSparse).Handler(kNeverPresent)}}, {5}, {5});
+    t.Group("32.5.1", {{1, Index()}}, {8});
+}
+
+void DescribePhasesAndDetectors(TableBuilder& t) {
+    t.Group("1", {{1, Constant(kPhases)}, {3, Constant(2)}});
+    const auto longTime = [](Field field) { return Number(field, 0, 999).OneOctetInBlocks(); };
+    t.Group("1.2.1",
+            {{1, Index()},
+             {2, Number(DB(phase[0].phaseWalk))},
+             {3, Number(DB(phase[0].phasePedestrianClear))},
+             {4, Number(DB(phase[0].phaseMinimumGreen))},
+             {5, Number(DB(phase[0].phasePassage))},
+             {6, longTime(DB(phase[0].phaseMaximum1))},
+             {7, longTime(DB(phase[0].phaseMaximum2))},
+             {8, Number(DB(phase[0].phaseYellowChange))},
+             {9, Number(DB(phase[0].phaseRedClear))},
+             {10, Number(DB(phase[0].phaseRedRevert))},
+             {11, Number(DB(phase[0].phaseAddedInitial))},
+             {12, Number(DB(phase[0].phaseMaximumInitial))},
+             {13, Number(DB(phase[0].phaseTimeBeforeReduction))},
+             {14, Number(DB(phase[0].phaseCarsBeforeReduction))},
+             {15, Number(DB(phase[0].phaseTimeToReduce))},
+             {16, Number(DB(phase[0].phaseReduceBy))},
+             {17, Number(DB(phase[0].phaseMinimumGap))},
+             {18, longTime(DB(phase[0].phaseDynamicMaxLimit))},
+             {19, Number(DB(phase[0].phaseDynamicMaxStep))},
+             {20, Number(DB(phase[0].phaseStartup), 1, 6).Flags(kTransactionOnly)},
+             {21, Number(DB(phase[0].phaseOptions)).Flags(kTransactionOnly)},
+             {22, Number(DB(phase[0].phaseRing), 0, kRings).Flags(kTransactionOnly)},
+             {23, List(DB(phase[0].phaseConcurrency))}},
+            {kPhases, sizeof(PhaseRecord)});
+    const Row bits = Computed(kPhaseStatusGroup);
+    t.Group("1.4.1",
+            {{1, Index()},
+             {2, bits},
+             {3, bits},
+             {4, bits},
+             {5, bits},
+             {6, bits},
+             {7, bits},
+             {8, bits},
+             {9, bits},
+             {10, bits},
+             {11, bits}},
+            {2});
+    t.Group("1.5.1",
+            {{1, Index()},
+             {2, Control(WORK(remote.controls.phaseControlGroupPhaseOmit[0]))},
+             {3, Control(WORK(remote.controls.phaseControlGroupPedOmit[0]))},
+             {4, Control(WORK(remote.controls.phaseControlGroupHold[0]))},
+             {5, Control(WORK(remote.controls.phaseControlGroupForceOff[0]))},
+             {6, Control(WORK(remote.controls.phaseControlGroupVehCall[0]))},
+             {7, Control(WORK(remote.controls.phaseControlGroupPedCall[0]))}},
+            {2, 1});
+
+    t.Group("2", {{1, Constant(kDetectors)}, {3, Constant(8)}, {6, Constant(kPedDetectors)}});
+    t.Group("2.2.1",
+            {{1, Index()},
+             {2, Number(DB(vehicleDetector[0].vehicleDetectorOptions))},
+             {4, Number(DB(vehicleDetector[0].vehicleDetectorCallPhase), 0, kPhases)},
+             {5, Number(DB(vehicleDetector[0].vehicleDetectorSwitchPhase), 0, kPhases)},
+             {6, Number(DB(vehicleDetector[0].vehicleDetectorDelay))},
+             {7, Number(DB(vehicleDetector[0].vehicleDetectorExtend))},
+             {8, Number(DB(vehicleDetector[0].vehicleDetectorQueueLimit))},
+             {9, Number(DB(vehicleDetector[0].vehicleDetectorNoActivity))},
+             {10, Number(DB(vehicleDetector[0].vehicleDetectorMaxPresence))},
+             {11, Number(DB(vehicleDetector[0].vehicleDetectorErraticCounts))},
+             {12, Number(DB(vehicleDetector[0].vehicleDetectorFailTime))},
+             {13, Status(WORK(detectors.status[0].alarms)).Stride(sizeof(DetectorStatus))},
+             {14, Status(WORK(detectors.status[0].reportedFaults)).Stride(sizeof(DetectorStatus))},
+             {15, Number(WORK(detectors.status[0].resetRequest), 0, 1).Stride(sizeof(DetectorStatus))}},
+            {kDetectors, sizeof(VehicleDetectorRecord)});
+    t.Group("2.4.1",
+            {{1, Index()},
+             {2, Status(WORK(detectors.detectorGroupStatus[0].groupActive))},
+             {3, Status(WORK(detectors.detectorGroupStatus[0].groupAlarm))}},
+            {8, sizeof(DetectorGroupStatus)});
+    t.Group("2.5", {{1, Status(WORK(detectors.volumeOccupancySequence))},
+                    {2, Number(DB(detectorSettings.volumeOccupancyPeriod))},
+                    {3, Status(WORK(detectors.activeVolumeOccupancyDetectors))}});
+    t.Group("2.5.4.1",
+            {{1, Status(WORK(detectors.detectorVolume[0])).Flags(kSparse).Handler(kDetectorSample)},
+             {2, Status(WORK(detectors.detectorOccupancy[0])).Flags(kSparse).Handler(kDetectorSample)}},
+            {kDetectors, 1});
+    t.Group("2.7.1",
+            {{1, Index()},
+             {2, Number(DB(pedDetector[0].pedestrianDetectorCallPhase), 0, kPhases)},
+             {3, Number(DB(pedDetector[0].pedestrianDetectorNoActivity))},
+             {4, Number(DB(pedDetector[0].pedestrianDetectorMaxPresence))},
+             {5, Number(DB(pedDetector[0].pedestrianDetectorErraticCounts))},
+             {6, Status(WORK(detectors.pedStatus[0].alarms)).Stride(sizeof(PedDetectorStatus))}},
+            {kPedDetectors, sizeof(PedDetectorRecord)});
+}
+
+void DescribeUnitAndCoordination(TableBuilder& t) {
+    t.Group("3", {{1, Number(DB(unit.unitStartupFlash))},
+                  {2, Number(DB(unit.unitAutoPedestrianClear), 1, 2).Type(kFromZero)},
+                  {3, Number(DB(comm.unitBackupTime))},
+                  {4, Number(DB(unit.unitRedRevert))},
+                  {5, Status(WORK(monitor.unitControlStatus))},
+                  {6, Status(WORK(monitor.unitFlashStatus))},
+                  {7, Status(WORK(monitor.unitAlarmStatus2))},
+                  {8, Status(WORK(monitor.unitAlarmStatus1))},
+                  {9, Status(WORK(monitor.shortAlarmStatus))},
+                  {10, Control(WORK(remote.controls.unitControl))},
+                  {11, Constant(1)},
+                  {13, Constant(24)}});
+    t.Group("3.12.1", {{1, Index()}}, {1});
+    t.Group("3.14.1",
+            {{1, Index()},
+             {3, Number(WORK(remote.controls.specialFunctionOutputControl[0]), 0, 1)},
+             {4, Computed(kSpecialFunctionStatus)}},
+            {24, 1});
+    t.Group("4", {{1, Number(DB(coordModes.coordOperationalMode))},
+                  {2, Number(DB(coordModes.coordCorrectionMode), 1, 4)},
+                  {3, Number(DB(coordModes.coordMaximumMode), 1, 4)},
+                  {4, Number(DB(coordModes.coordForceMode), 1, 3)},
+                  {5, Constant(kPatterns)},
+                  {6, Constant(2)},
+                  {8, Constant(kSplits)},
+                  {10, Status(WORK(monitor.coordPatternStatus))},
+                  {11, Status(WORK(coord.localFreeStatus))},
+                  {12, Status(WORK(coord.localUp))},
+                  {13, Status(WORK(coord.todUp))},
+                  {14, Control(WORK(remote.controls.systemPatternControl))},
+                  {15, Number(WORK(remote.systemSyncControl)).Handler(kSystemSync, kSideEffects)}});
+    t.Group("4.7.1",
+            {{1, Index()},
+             {2, Number(DB(pattern[0].patternCycleTime), 0, 999)},
+             {3, Number(DB(pattern[0].patternOffsetTime), 0, 999)},
+             {4, Number(DB(pattern[0].patternSplitNumber), 0, kSplits)},
+             {5, Number(DB(pattern[0].patternSequenceNumber), 1, kSequences)}},
+            {kPatterns, sizeof(PatternRecord)});
+    t.Group("4.9.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Number(DB(split[0].phase[0].splitTime), 0, 999)},
+             {4, Number(DB(split[0].phase[0].splitMode), 1, 10)},
+             {5, Number(DB(split[0].phase[0].splitCoordPhase), 0, 1)}},
+            {kSplits, sizeof(SplitRecord)}, {kPhases, sizeof(SplitEntry)});
+    t.Group("5", {{1, Number(DB(timebaseAscPatternSync))}, {2, Constant(100)}, {4, Status(WORK(timeBase.activeActionNumber))}});
+    t.Group("5.3.1",
+            {{1, Index()},
+             {2, Number(DB(action[0].timebaseAscPattern))},
+             {3, Number(DB(action[0].timebaseAscAuxillaryFunction))},
+             {4, Number(DB(action[0].timebaseAscSpecialFunction))}},
+            {100, sizeof(TimeBaseAction)});
+}
+
+void DescribePreemptsAndOutputs(TableBuilder& t) {
+    constexpr size_t kB = sizeof(PreemptOptionsRecord), kC = sizeof(PreemptDwellRecord);
+    t.Group("6", {{1, Constant(kPreempts)}});
+    t.Group("6.2.1",
+            {{1, Index()},
+             {2, Number(DB(preempt[0].preemptControl))},
+             {3, Number(DB(preempt[0].preemptLink), 0, kPreempts)},
+             {4, Number(DB(preempt[0].preemptDelay))},
+             {5, Number(DB(preempt[0].preemptMinimumDuration))},
+             {6, Number(DB(preempt[0].preemptMinimumGreen))},
+             {7, Number(DB(preempt[0].preemptMinimumWalk))},
+             {8, Number(DB(preempt[0].preemptEnterPedClear))},
+             {9, Number(DB(preempt[0].preemptTrackGreen))},
+             {10, Number(DB(preempt[0].preemptDwellGreen))},
+             {11, Number(DB(preempt[0].preemptMaximumPresence))},
+             {12, List(DB(preempt[0].preemptTrackPhase))},
+             {13, List(DB(preemptDwell[0].preemptDwellPhase)).Stride(kC)},
+             {14, List(DB(preemptDwell[0].preemptDwellPed)).Stride(kC)},
+             {15, List(DB(preempt[0].preemptExitPhase))},
+             {16, Status(WORK(preempt.preemptState[0])).Stride(1)},
+             {17, List(DB(preemptOptions[0].preemptTrackOverlap)).Stride(kB)},
+             {18, List(DB(preemptDwell[0].preemptDwellOverlap)).Stride(kC)},
+             {19, List(DB(preempt[0].preemptCyclingPhase))},
+             {20, List(DB(preempt[0].preemptCyclingPed))},
+             {21, List(DB(preemptOptions[0].preemptCyclingOverlap)).Stride(kB)},
+             {22, Number(DB(preemptDwell[0].preemptEnterYellowChange)).Stride(kC)},
+             {23, Number(DB(preemptDwell[0].preemptEnterRedClear)).Stride(kC)},
+             {24, Number(DB(preemptDwell[0].preemptTrackYellowChange)).Stride(kC)},
+             {25, Number(DB(preemptDwell[0].preemptTrackRedClear)).Stride(kC)}},
+            {kPreempts, sizeof(PreemptRecord)});
+    t.Group("6.3.1", {{1, Index()}, {2, Control(WORK(remote.controls.preemptControlState[0]), 1)}}, {kPreempts, 1});
+    t.Group("7", {{1, Constant(kRings)}, {2, Constant(kSequences)}, {4, Constant(1)}});
+    t.Group("7.3.1", {{1, Index()}, {2, Index(2)}, {3, List(DB(sequence[0].sequenceData[0]))}},
+            {kSequences, sizeof(SequenceRecord)}, {kRings, 8});
+    t.Group("7.5.1",
+            {{1, Index()},
+             {2, Control(WORK(remote.controls.ringControlGroupStopTime))},
+             {3, Control(WORK(remote.controls.ringControlGroupForceOff))},
+             {4, Control(WORK(remote.controls.ringControlGroupMax2))},
+             {5, Control(WORK(remote.controls.ringControlGroupMaxInhibit))},
+             {6, Control(WORK(remote.controls.ringControlGroupPedRecycle))},
+             {7, Control(WORK(remote.controls.ringControlGroupRedRest))},
+             {8, Control(WORK(remote.controls.ringControlGroupOmitRedClear))}},
+            {1});
+    t.Group("7.6.1", {{1, Computed(kRingStatus)}}, {kRings});
+    t.Group("8", {{1, Constant(kChannels)}, {3, Constant(3)}});
+    t.Group("8.2.1",
+            {{1, Index()},
+             {2, Number(DB(channel[0].channelControlSource), 0, 16)},
+             {3, Number(DB(channel[0].channelControlType), 1, 4)},
+             {4, Number(DB(channel[0].channelFlash))},
+             {5, Number(DB(channel[0].channelDim))}},
+            {kChannels, sizeof(ChannelRecord)});
+    const Row channels = Computed(kChannelStatusGroup), overlaps = Computed(kOverlapStatusGroup);
+    t.Group("8.4.1", {{1, Index()}, {2, channels}, {3, channels}, {4, channels}}, {3});
+    t.Group("9", {{1, Constant(kOverlaps)}, {3, Constant(2)}});
+    t.Group("9.2.1",
+            {{1, Index()},
+             {2, Number(DB(overlap[0].overlapType), 1, 10)},
+             {3, List(DB(overlap[0].overlapIncludedPhases))},
+             {4, List(DB(overlap[0].overlapModifierPhases))},
+             {5, Number(DB(overlap[0].overlapTrailGreen))},
+             {6, Number(DB(overlap[0].overlapTrailYellow))},
+             {7, Number(DB(overlap[0].overlapTrailRed))}},
+            {kOverlaps, sizeof(OverlapRecord)});
+    t.Group("9.4.1", {{1, Index()}, {2, overlaps}, {3, overlaps}, {4, overlaps}}, {2});
+    t.Group("10", {{1, Constant(18)}});
+    t.Group(
+        "10.2.1",
+        {{1, Index()}, {2, Number(DB(port1[0].port1DevicePresent), 0, 1)}, {3, Number(DB(port1[0].port1Frame40Enable), 0, 1)}},
+        {18, sizeof(Port1Record)});
+    t.Group("11", {{1, Text(WORK(snmp.blockGetControl), kFixedText).Handler(kBlockGetControl)},
+                   {2, Special(kBlockData, kTagOctets, kHidden | kTransactionOnly)},
+                   {3, Status(WORK(snmp.blockErrorStatus))}});
+}
+
+void DescribeProtocolObjects(TableBuilder& t) {
+    t.Under(NemaOid("4.1"));
+    t.Counters("1.7.2");
+    t.Counters("1.7.3");
+    t.Group("1.7.1", {{1, Constant(1023)}});
+    t.Group("2.2", {{1, Number(DB(dynamicObjectPersistence))}, {2, Status(DB(dynamicObjectTableConfigID))}});
+    t.Group(
+        "3.1.1",
+        {{1, Index()}, {2, Index(2)}, {3, Text(DB(dynamicObjects.dynObjVariable[0][0]), kReference).Handler(kDynObjectVariable)}},
+        {kDynamicObjects, kDynamicVariables * sizeof(ObjectReference)}, {kDynamicVariables, sizeof(ObjectReference)});
+    t.Group("3.3.1",
+            {{1, Counted({DB(dynamicObjects.config[0].dynObjConfigOwner).at, 40})}, {2, Special(kDynamicStatus, kTagInteger)}},
+            {kDynamicObjects, sizeof(DynamicObjectConfig)});
+}
+
+void DescribeGlobalObjects(TableBuilder& t) {
+    t.Under(NemaOid("4.2.6"));
+    t.Group("1", {{1, Status(DB(globalSetIDParameter))},
+                  {2, Constant(1)},
+                  {4, Text(WORK(snmp.controllerBaseStandards)).ReadOnly().Lengths(WORK(snmp.baseStandardsLength))}});
+    t.Group("1.3.1",
+            {{1, Index()},
+             {2, Text(WORK(snmp.moduleNode), kTagOid).ReadOnly()},
+             {3, Text(WORK(snmp.moduleMake)).ReadOnly()},
+             {4, Text(WORK(snmp.moduleModel)).ReadOnly()},
+             {5, Text(WORK(snmp.moduleVersion)).ReadOnly()},
+             {6, Constant(1)}},
+            {1});
+    t.Group("2", {{1, Special(kCreateTransaction, kTagInteger)},
+                  {6, Status(WORK(snmp.dbVerifyStatus))},
+                  {7, Counted(WORK(snmp.dbVerifyError)).ReadOnly()}});
+    t.Group("3", {{1, Number(WORK(frame.clock.reportedLocalSeconds)).Type(kTagCounter).Handler(kGlobalTime, kSideEffects)},
+                  {2, Number(DB(clock.globalDaylightSaving), 1, 3)},
+                  {5, Number(DB(clock.controllerStandardTimeZone), -43200, 43200).Type(kSigned)},
+                  {6, Status(WORK(frame.clock.reportedLocalSeconds), kTagCounter)}});
+    t.Group("3.3", {{1, Constant(100)},
+                    {3, Constant(32)},
+                    {4, Constant(16)},
+                    {6, Status(WORK(timeBase.activeDayPlanNumber))},
+                    {7, Computed(kScheduleStatus, 2)}});
+    t.Group("3.3.2.1",
+            {{1, Index()},
+             {2, Number(DB(schedule[0].timeBaseScheduleMonth))},
+             {3, Number(DB(schedule[0].timeBaseScheduleDay))},
+             {4, Number(DB(schedule[0].timeBaseScheduleDate))},
+             {5, Number(DB(schedule[0].timeBaseScheduleDayPlan), 1, 32).Type(kFromZero)}},
+            {100, sizeof(ScheduleRecord)});
+    t.Group("3.3.5.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Number(DB(dayPlan[0].event[0].dayPlanHour), 0, 23)},
+             {4, Number(DB(dayPlan[0].event[0].dayPlanMinute), 0, 59)},
+             {5, Special(kDayPlanAction, kTagOid)}},
+            {32, sizeof(DayPlan)}, {16, sizeof(DayPlanEvent)});
+
+    const auto anyInteger = [](Field field) { return Number(field, INT32_MIN, INT32_MAX).Type(kSigned); };
+    const auto logged = [](Row row) { return row.ReadOnly().Flags(kSparse).Handler(kEventLogEntry); };
+    t.Group("4", {{1, Constant(50)}, {3, Constant(255)}, {5, Constant(7)}});
+    t.Group("4.2.1",
+            {{1, Index()},
+             {2, Number(DB(eventConfig[0].eventConfigClass), 0, 7)},
+             {3, Number(DB(eventConfig[0].eventConfigMode), 0, 7)},
+             {4, anyInteger(DB(eventConfig[0].eventConfigCompareValue))},
+             {5, anyInteger(DB(eventConfig[0].eventConfigCompareValue2))},
+             {6, Text(DB(eventConfig[0].eventConfigCompareOID), kReference)},
+             {7, Text(DB(eventConfig[0].eventConfigLogOID), kReference)},
+             {8, Number(DB(eventConfig[0].eventConfigAction), 0, 3)}},
+            {50, sizeof(EventConfigRecord)});
+    t.Group("4.4.1",
+            {{1, logged(Index())},
+             {2, logged(Index(2))},
+             {3, logged(Number(DB(eventLog[0].eventLogID)))},
+             {4, logged(Status(DB(eventLog[0].eventLogTime), kTagCounter))},
+             {5, logged(Text(DB(eventLog[0].eventLogValue), kOpaqueItem))}},
+            {7}, {127});
+    t.Group("4.6.1",
+            {{1, Index()},
+             {2, Number(DB(eventClass[0].eventClassLimit))},
+             {3, Number(DB(eventClass[0].eventClassClearTime)).Type(kTagCounter)},
+             {4, Text(DB(eventClass[0].eventClassDescription))},
+             {5, Status(WORK(log.eventClassNumRowsInLog[0])).Stride(1)}},
+            {7, sizeof(EventClassRecord)});
+
+    t.Group("5", {{1, Text(DB(communities.communityNameAdmin)).Lengths(DB(communityLengths.admin), 8).Flags(kAdminOnly)},
+                  {2, Constant(4).Flags(kAdminOnly)}});
+    t.Group("5.3.1",
+            {{1, Index().Flags(kAdminOnly)},
+             {2, Text(DB(communities.user[0].communityNameUser)).Lengths(DB(communityLengths.user), 6).Flags(kAdminOnly)},
+             {3, Number(DB(communities.user[0].communityNameAccessMask)).Type(kTagGauge).Flags(kAdminOnly)}},
+            {4, sizeof(UserCommunity)});
+}
+
+Rows BuildTable() {
+    TableBuilder table;
+    DescribeInternetObjects(table);
+    DescribeMakerObjects(table);
+    DescribeProtocolObjects(table);
+    table.Under(NemaOid("4.2.1"));
+    DescribePhasesAndDetectors(table);
+    DescribeUnitAndCoordination(table);
+    DescribePreemptsAndOutputs(table);
+    DescribeGlobalObjects(table);
+    return std::move(table.rows);
+}
+
+} // namespace
+
+std::span<const SnmpObject> ControllerObjects() {
+    static const Rows rows = BuildTable();
+    return rows;
+}
+
+} // namespace caldrin

@@ -1,0 +1,44 @@
+#pragma once
+#include "snmp/SnmpObject.h"
+
+namespace caldrin {
+
+// What is particular about a row.
+enum ObjectHandler : uint8_t {
+    kNoHandler,
+    // Computed when read
+    kUdpGroup,
+    kRs232Port,
+    kPhaseStatusGroup,
+    kChannelStatusGroup,
+    kOverlapStatusGroup,
+    kRingStatus,
+    kSpecialFunctionStatus,
+    kScheduleStatus,
+    // Guarded or sparse
+    kEventLogEntry,
+    kDynObjectVariable,
+    kDetectorSample,
+    kNeverPresent,
+    kBlockGetControl,
+    // Special
+    kMemoryWindow,
+    kBufferUpload,
+    kTerminalPassThrough,
+    kDynamicData,
+    kDynamicStatus,
+    kBlockData,
+    kCreateTransaction,
+    kDayPlanAction,
+    // With side effects
+    kGlobalTime,
+    kSystemSync,
+    kRemoteControl,
+};
+
+constexpr firmware::Oid kDynamicDataOid = firmware::NemaOid("3.2.12.4.1.2.1.2");
+
+// The controller's 725 objects behind the empty row 0. Database files hold row numbers: no row may be added or dropped.
+std::span<const firmware::SnmpObject> ControllerObjects();
+
+} // namespace caldrin

@@ -1,0 +1,91 @@
+#pragma once
+#include "EmulatedUnit.h"
+#include "snmp/SnmpMessage.h"
+#include "snmp/SnmpObject.h"
+
+namespace firmware {
+
+class SnmpAgent;
+
+enum class SetPass { Check, Store };
+
+struct AgentState {
+    uint32_t snmpInASNParseErrs, snmpInTotalSetVars;
+};
+
+// What one kind of unit adds to the agent. Answers are SnmpStatus values.
+class AgentHost {
+public:
+    virtual bool Arrived(MessageBuffer&) { return false; } // true: the unit has taken the buffer for itself
+    virtual bool Present(const SnmpObject&, const ObjectIndexes&) { return true; } // asked of sparse rows
+    virtual int Guard(SnmpAgent&, SnmpResolution&) = 0; // asked of rows with a handler; may place or compute the value
+    virtual int GetSpecial(SnmpAgent&, const SnmpResolution&, SnmpValue& value) = 0; // comes with the request's value
+    virtual int SetSpecial(SnmpAgent&, const SnmpResolution&, const SnmpValue&, SetPass) = 0;
+    virtual int Check(const SnmpResolution&, const SnmpValue&) { return kNoError; } // beyond type and range
+    virtual void Stored(const SnmpResolution&, const SnmpValue&) = 0;               // side effects and the change note
+
+protected:
+    ~AgentHost() = default;
+};
+
+struct AgentSetup {
+    std::span<const SnmpObject> objects;
+    Oid dynamicData; // the object that STMP addresses
+    const Communities& communities;
+    const CommunityLengths& communityLengths;
+    DynamicObjects& dynamicObjects;
+    const PortSettings& ports;
+    bool lenientScalars; // all scalars answer without their .0
+};
+
+// Serves SNMPv1 and STMP requests from a unit's object table. It keeps nothing between requests.
+class SnmpAgent {
+public:
+    SnmpAgent(EmulatedUnit& unit, AgentState& state, const AgentSetup& setup, AgentHost& host)
+        : unit(unit), state(state), setup(setup), host(host) {}
+
+    void Step(); // answers, forwards or drops the next message of SNMPQUEUE
+
+    bool AdminRequest() const { return adminRequest; }
+    bool Setting() const { return setting; }
+
+    uint16_t SnmpFindObject(const Oid& name) const; // the last row that is not above the name
+    int SnmpResolveObject(SnmpResolution& resolution, unsigned objectNumber, const ObjectIndexes& index);
+    int SnmpResolveName(SnmpResolution& resolution, const Oid& name);
+    int SnmpResolveNext(SnmpResolution& resolution, const Oid& name);
+
+    int SnmpGetValue(const SnmpResolution& resolution, SnmpValue& value);
+    int SnmpValidateSet(const SnmpResolution& resolution, const SnmpValue& value);
+    int SnmpSetValue(const SnmpResolution& resolution, const SnmpValue& value); // of a value that passed the check
+
+    // One value of a block, in the compact encoding.
+    int AppendToBlock(unsigned objectNumber, const ObjectIndexes& index, SnmpValue& block);
+    int TakeFromBlock(unsigned objectNumber, const ObjectIndexes& index, ConstBytes& block, SetPass pass);
+    int GetDynamicObject(int number, SnmpValue& block);
+    int SetDynamicObject(int number, ConstBytes block, SetPass pass);
+    int SetDynamicStatus(int number, uint32_t status, int whenDefinedTwice);
+
+    // A field of the state as requests see it: in the transaction copy while a transaction is open.
+    template <class T> T& Field(T& field) {
+        return *reinterpret_cast<T*>(unit.database.Redirected(BytesOf(field).data(), DatabaseCopy::ByTransaction));
+    }
+
+private:
+    bool SnmpSourceAllowed(const MessageBuffer& buffer) const;
+    int SnmpCheckCommunity(const SnmpMessage& message);
+    int Admit(const MessageBuffer& buffer, SnmpMessage& message);
+    int Read(SnmpMessage& message);
+    int Write(SnmpMessage& message);
+    int CheckText(const SnmpObject& object, ConstBytes text) const;
+    int SnmpOidToObjectRef(const SnmpValue& value, ObjectReference& reference);
+    uint8_t* At(Place place) { return &Field(unit.State()[place]); }
+    uint8_t& LengthOf(const SnmpResolution& resolution);
+
+    EmulatedUnit& unit;
+    AgentState& state;
+    const AgentSetup setup;
+    AgentHost& host;
+    bool adminRequest = false, mayWrite = false, setting = false, inBlock = false;
+};
+
+} // namespace firmware
