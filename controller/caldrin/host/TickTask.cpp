@@ -134,6 +134,7 @@ private:
 };
 
 void UpdateClock(Controller& c) {
+    if (c.work.frame.clock.hourChangePending) c.work.coord.clockChanged = kOn; // set, or a new hour: perhaps of daylight saving
     if (!c.clock.UpdateClock()) return;
     SyncMasterToTimeOfDay(c);
     DecrementSecondTimers(c);
