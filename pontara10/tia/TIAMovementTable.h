@@ -1,0 +1,43 @@
+#pragma once
+#include "PonDirections.h"
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+class TSNetwork;
+
+using RouteList = std::vector<int>; // node ids in the order of travel
+
+// One way through an intersection or a bend.
+struct PossibleMovements {
+    int FromNode = 0, ThruNode = 0, ToNode = 0;
+    int Appr = 0; // of ThruNode, on which it enters
+    DirectionEnum Move = LN_NONE;
+    double Time = 0, Dist = 0; // of the link on which it enters: seconds, and the network's unit
+    int PHFVol = 0;            // of its lane group, without developments
+    bool IsBend = false;
+};
+
+// Every movement that the lanes of a network allow, each triple of nodes once, by node and approach.
+class MovementTable {
+public:
+    void Add(const PossibleMovements& movement); // passed over when its three nodes are known
+
+    std::span<const PossibleMovements> All() const { return movements; }
+    std::vector<const PossibleMovements*> Through(int node) const;
+    std::span<const int> After(int from, int through) const; // places in All()
+    const PossibleMovements* FindMovement(int from, int through, int to) const; // null where there is none
+    bool IsMovePossible(int from, int through, int to) const { return FindMovement(from, through, to) != nullptr; }
+    bool Allows(const RouteList& path) const; // each three nodes in a row
+
+private:
+    std::vector<PossibleMovements> movements;
+    std::unordered_map<uint64_t, std::vector<int>> byLink;
+    std::unordered_map<int, std::vector<int>> byNode;
+};
+
+inline uint64_t LinkKey(int from, int to) {
+    return uint64_t{static_cast<uint32_t>(from)} << 32 | static_cast<uint32_t>(to);
+}
+
+MovementTable DoBuildMovementTable(TSNetwork& net); // from the lanes as they are drawn; recalculates nothing

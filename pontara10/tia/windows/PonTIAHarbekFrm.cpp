@@ -1,0 +1,155 @@
+#include "PonTIAHarbekFrm.h"
+#include "CommonExceptionsUnit.h"
+#include "PictureStore.h"
+#include "Processes.h"
+#include "TIAPane.h"
+#include "TIAStatements.h"
+#include "XmlTree.h"
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QHeaderView>
+
+namespace {
+
+void Fill(QComboBox& list, const std::vector<TdmTG::Entry>& entries) {
+    list.clear();
+    for (const auto& [id, name] : entries) list.addItem(QString::fromStdString(name), id);
+}
+
+int ChosenId(const QComboBox& list) {
+    return list.currentData().toInt();
+}
+
+} // namespace
+
+TfrmHarbek::TfrmHarbek(QWidget* owner, TdmTIA& tables, int development, std::filesystem::path file)
+    : SuiteDialog(owner, "Trip Generation"), sbHarbek(new QLabel), dmTIA(tables), dmTG(tables, development), DevID(development),
+      TGFilename(std::move(file)), pnlTop(BuildChoices()) {
+    BuildGrids();
+    QPushButton* imgTG = CommandButton("", "Open current project file in Harbek", [this] { imgTGClick(); });
+    imgTG->setIcon(Picture("trip-generation"));
+    imgTG->setIconSize({56, 56});
+    imgTG->setFlat(true);
+    imgTG->setCursor(Qt::PointingHandCursor);
+    btnReload = CommandButton("Reload File", "Read the project file again", [this] {
+        DoLoadProject();
+        btnReload->hide();
+    });
+    btnReload->hide();
+    sbHarbek->setAlignment(Qt::AlignCenter);
+    sbHarbek->setTextFormat(Qt::PlainText);
+    sbHarbek->setWordWrap(true);
+    sbHarbek->setForegroundRole(QPalette::PlaceholderText);
+
+    auto* page = new QGridLayout(this);
+    page->addWidget(pnlTop, 0, 0, 1, 2);
+    page->addWidget(new QLabel("Development Summary"), 1, 0, 1, 2);
+    page->addWidget(dbgLandUse, 2, 0, 1, 2);
+    page->addWidget(imgTG, 3, 0, Qt::AlignCenter);
+    page->addWidget(dbgTotals, 3, 1);
+    page->addWidget(btnReload, 4, 0, Qt::AlignCenter);
+    page->addWidget(OkCancelButtons("Accept", "Cancel"), 4, 1);
+    page->addWidget(sbHarbek, 5, 0, 1, 2);
+    page->setRowStretch(2, 1);
+    page->setColumnStretch(0, 3);
+    page->setColumnStretch(1, 7);
+    btnAccept = okButton;
+    setMinimumSize(640, 400);
+    resize(720, 460);
+}
+
+QWidget* TfrmHarbek::BuildChoices() {
+    auto* panel = new QWidget;
+    auto* table = new QGridLayout(panel);
+    table->setContentsMargins(0, 0, 0, 0);
+    int column = 0;
+    const auto add = [&](const char* title, int share, void (TfrmHarbek::*chosen)()) {
+        auto* list = new QComboBox;
+        list->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        connect(list, &QComboBox::activated, this, [this, chosen] { Guarded([&] { (this->*chosen)(); }); });
+        table->addWidget(new QLabel(title), 0, column);
+        table->addWidget(list, 1, column);
+        table->setColumnStretch(column++, share);
+        return list;
+    };
+    cbAlternative = add("Alternative", 150, &TfrmHarbek::DoFillPhases);
+    cbPhase = add("Phase", 150, &TfrmHarbek::DoFillTimeFrames);
+    cbTimeFrame = add("Time Frame", 286, &TfrmHarbek::FillGrids);
+    return panel;
+}
+
+void TfrmHarbek::BuildGrids() {
+    const auto withTrips = [](std::vector<SqlColumn> columns) {
+        columns.insert(columns.end(), {IdColumn("Entering", "Enter", 11), IdColumn("Exiting", "Exit", 11), IdColumn("Total", "Total", 11)});
+        return columns;
+    };
+    dbgLandUse = new SqlGrid;
+    dbgLandUse->SetColumns(withTrips({IdColumn("ITECode", "ITE", 8),
+                                      {.field = "LandUse", .title = "Land Use", .share = 25},
+                                      {.field = "Size", .title = "Size", .share = 7, .alignment = Qt::AlignHCenter},
+                                      {.field = "Units", .title = "Units", .share = 27}}));
+    dbgLandUse->OnCellLook = [](const SqlRow& row, const SqlColumn& column) {
+        constexpr std::string_view trips[] = {"Entering", "Exiting", "Total"};
+        const bool lacking = std::ranges::any_of(trips, [&](std::string_view field) { return row.Int(field) == 0; });
+        return SqlCellLook{.ink = lacking && std::ranges::count(trips, column.field) > 0 ? QColor(Qt::red) : QColor()};
+    };
+    dbgTotals = new SqlGrid;
+    dbgTotals->SetColumns(withTrips({{.field = "LineName", .title = "", .share = 37}}));
+    dbgTotals->horizontalHeader()->hide();
+    dbgTotals->setSelectionMode(QAbstractItemView::NoSelection);
+    dbgTotals->setFixedHeight(dbgTotals->HeightFor(4));
+}
+
+bool TfrmHarbek::DoReadProjectFile() {
+    const std::unique_ptr<XmlElement> root = ReadXmlFile(TGFilename);
+    try {
+        if (const auto results = trips::ReadTripResults(*root)) {
+            dmTG.Import(*results, TGFilename.string());
+            return true;
+        }
+        Tell("The selected Harbek file was saved with a prior version\n"
+             "of Harbek. Open this file with your current version of\n"
+             "Harbek, save it and then exit. Once this is done, please\n"
+             "select to import the Harbek data into your TIA module.");
+    } catch (const std::exception&) { Tell("An error has occurred reading the Harbek data file."); }
+    return false;
+}
+
+void TfrmHarbek::DoLoadProject() {
+    const bool valid = DoReadProjectFile();
+    for (QWidget* part : std::initializer_list<QWidget*>{pnlTop, dbgLandUse, dbgTotals, btnAccept}) part->setEnabled(valid);
+    sbHarbek->setText(QString::fromStdString(TGFilename.string()) + (valid ? "" : " <Invalid File>"));
+    if (!valid) return cancelButton->setFocus();
+    Fill(*cbAlternative, dmTG.Alternatives());
+    DoFillPhases();
+}
+
+// Each list fills the one that depends on it.
+void TfrmHarbek::DoFillPhases() {
+    Fill(*cbPhase, dmTG.Phases(ChosenId(*cbAlternative)));
+    DoFillTimeFrames();
+}
+
+void TfrmHarbek::DoFillTimeFrames() {
+    Fill(*cbTimeFrame, dmTG.TimeFrames(ChosenId(*cbAlternative), ChosenId(*cbPhase)));
+    FillGrids();
+}
+
+void TfrmHarbek::FillGrids() {
+    const TdmTG::Choice choice{ChosenId(*cbAlternative), ChosenId(*cbPhase), cbTimeFrame->currentText().toStdString()};
+    dbgLandUse->SetRows(dmTG.DoFillLandUseGrid(choice), "LandUseID");
+    dbgTotals->SetRows(dmTG.DoFillTotalGrid(choice));
+    cbTimeFrame->setToolTip(cbTimeFrame->currentText());
+    btnAccept->setEnabled(cbTimeFrame->count() > 0);
+}
+
+void TfrmHarbek::imgTGClick() {
+    StartProgram("Harbek10", {TGFilename.string()});
+    btnReload->show();
+}
+
+void TfrmHarbek::accept() {
+    dmTIA.Run(qryUpdateTGFileName, TGFilename.string(), DevID);
+    totals = dmTG.DoGetTotals();
+    SuiteDialog::accept();
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include "PonTIAHarbekDM.h"
+#include "SqlGrid.h"
+#include "SuiteDialog.h"
+#include <filesystem>
+#include <QComboBox>
+#include <QLabel>
+#include <QPushButton>
+
+// Shows the trips of a project of the trip-generation program by alternative, phase and time frame, for one development to
+// take them over. Call DoLoadProject before showing it.
+class TfrmHarbek : public SuiteDialog {
+public:
+    TfrmHarbek(QWidget* owner, TdmTIA& tables, int development, std::filesystem::path file);
+
+    void DoLoadProject(); // throws for a file that can't be opened or is no XML; the window then stays as it was
+    const TripGeneration& Totals() const { return totals; } // once it has been accepted
+    void accept() override;
+
+    QComboBox *cbAlternative, *cbPhase, *cbTimeFrame;
+    SqlGrid *dbgLandUse, *dbgTotals;
+    QPushButton *btnReload, *btnAccept;
+    QLabel* sbHarbek;
+
+private:
+    QWidget* BuildChoices();
+    void BuildGrids();
+    bool DoReadProjectFile();
+    void DoFillPhases();
+    void DoFillTimeFrames();
+    void FillGrids();
+    void imgTGClick();
+
+    TdmTIA& dmTIA;
+    TdmTG dmTG;
+    const int DevID;
+    const std::filesystem::path TGFilename;
+    TripGeneration totals;
+    QWidget* pnlTop;
+};
