@@ -8,6 +8,7 @@ struct CommandContext {
     bool approach = false, several = false, arterial = false;
     bool intersection = false;                              // a node alone that is an intersection
     bool signal = false, unsignalized = false, hcm = false; // of the node, with or without an approach
+    bool named = false; // the network has a file
     bool canUndo = false, canRedo = false;
 
     bool AnyNode() const { return node || approach; }
@@ -30,6 +31,7 @@ enum class When : uint8_t {
     Intersection, // without an approach
     Signal,       // likewise
     Intersections,
+    Named,
     CanUndo,
     CanRedo,
 };

@@ -4,6 +4,7 @@
 #include "PonBingInteractionFrm.h"
 #include "PonCombinedFileUnit.h"
 #include "PonMainFrm.h"
+#include "TrafficImpactCommands.h"
 #include "Prompts.h"
 #include "ReportCommands.h"
 #include <QApplication>
@@ -53,6 +54,14 @@ void EditorHost::PrintPedestrianReports() {
 
 bool EditorHost::Confirm(const std::string& text) {
     return Prompts().Message({text, mtConfirmation, mbYes | mbNo}) == mrYes;
+}
+
+ITrafficImpact* EditorHost::TrafficImpact() {
+    return main.TrafficImpact() ? &main.TrafficImpact()->study : nullptr;
+}
+
+void EditorHost::RequestTiaCheck() {
+    if (main.TrafficImpact()) main.TrafficImpact()->RequestTiaCheck();
 }
 
 bool EditorHost::IsLoaded(const TCNetwork& network) const {

@@ -18,6 +18,9 @@ public:
     void FetchMapTiles(TCNetwork& network) override;
     bool Confirm(const std::string& text) override;
 
+    ITrafficImpact* TrafficImpact() override;
+    void RequestTiaCheck() override;
+
     bool IsLoaded(const TCNetwork& network) const override;
     int CurrentNode() const override;
     int CurrentApproach() const override;

@@ -1,4 +1,5 @@
 #include "PonMainFrm.h"
+#include "TrafficImpactCommands.h"
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
 #include "Folders.h"

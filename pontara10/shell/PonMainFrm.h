@@ -41,6 +41,7 @@ public:
     IShellServices& Services() override { return services; }
     TimingExchangeCommands& Exchange() { return *timingExchange; }
     TdmMain& Database() { return dmMain; }
+    class TrafficImpactCommands* TrafficImpact() const { return trafficImpact.get(); } // null while the window is being made
     TdmOpt& OptResults() { return dmOpt; }
 
     // Commands. Their rows in RibbonCommands.cpp say when they can be used and whether pending edits are stored first.
@@ -187,6 +188,7 @@ private:
     void OnMap(const char* name, void (IMapWindow::*command)());
 
     TdmMain dmMain; // before and after everybody who works on it
+    std::unique_ptr<TrafficImpactCommands> trafficImpact;
     EditorHost host{*this};
     TSNetwork network{host};
     TdmOpt dmOpt{dmMain, network};

@@ -13,6 +13,7 @@
 #include "PonHCSUnit.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
+#include "TrafficImpactCommands.h"
 #include "PonNodeSUnit.h"
 #include "PonScenarioFrm.h"
 #include "PonTimeSpaceDiagramFrm.h"
@@ -47,6 +48,7 @@ void TfrmPontaraMain::ConnectCommands() {
     ConnectReportCommands(*this);
     timingExchange.emplace(*this);
     ConnectSheetCommands(*this);
+    trafficImpact = std::make_unique<TrafficImpactCommands>(*this, *BottomPanel);
     ConnectDataAccessCommands(*this);
 
     On("dxbMapView", [this] { DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel); });

@@ -5,6 +5,7 @@
 #include "Folders.h"
 #include "NetworkFiles.h"
 #include "PonMainFrm.h"
+#include "TrafficImpactCommands.h"
 #include "PonMapFrm.h"
 #include "PonMergeOptionsFrm.h"
 #include "PonScenarioFrm.h"
@@ -41,6 +42,7 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
         if (answer == mrNo) network.ClearAutoSave();
         if (answer != mrYes) return answer == mrNo;
     }
+    trafficImpact->KeepVolumesCurrent();
     const fs::path file = network.NetworkFileName;
     if (HasExtension(file, "pon"))
         network.SaveFileEx(file, true, static_cast<TCNetwork::FileFormat>(FFileType));
@@ -99,6 +101,7 @@ void TfrmPontaraMain::NewNetwork() {
 }
 
 void TfrmPontaraMain::ShowEmptyNetwork() {
+    trafficImpact->study.ReadStudy(std::nullopt);
     network.ClearUpdate();
     UpdateCaption();
     UpdateRibbonState(); // the steps to undo went after the windows had been refreshed
@@ -134,6 +137,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     if (file != *chosen && !MayReplace(file)) return;
     FLastFolder = file.parent_path().string();
     if (network.CountIntersections() <= 1) TScenarioWnd(this).Show(network); // a new network is described first
+    trafficImpact->KeepVolumesCurrent();
     if (!network.SaveFileEx(file, false, type.format)) return;
     FFileType = static_cast<int16_t>(type.format); // later saves keep to it
     // The simulation's settings go along with the network; those that the save has just written follow once more.
@@ -147,6 +151,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     network.SDWOpen();
     network.bToBackup = true;
     UpdateCaption();
+    UpdateRibbonState();
     RenameTimeTracker(file);
 }
 

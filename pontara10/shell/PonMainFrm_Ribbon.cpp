@@ -61,6 +61,7 @@ CommandContext TfrmPontaraMain::ContextOfCommands() const {
     now.signal = chosen && node->IsSignal();
     now.unsignalized = chosen && node->IsUnsig();
     now.hcm = now.signal || control == CIRCLE_CONTROLLER_TYPE || control == UNSIGNALLED_CONTROLLER_TYPE;
+    now.named = !network.NetworkFileName.empty();
     now.canUndo = network.undoMang.CanUndo();
     now.canRedo = network.undoMang.CanRedo();
     return now;

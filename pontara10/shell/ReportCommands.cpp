@@ -1,9 +1,13 @@
 #include "ReportCommands.h"
 #include "Folders.h"
 #include "PonMainFrm.h"
+#include "TrafficImpactCommands.h"
 #include "PonReportSetupFrm.h"
+#include "PonTIAReportFrm.h"
 #include "PonTimeTrackerFrm.h"
 #include "ReportPreview.h"
+#include "WindowPrintout.h"
+#include <QApplication>
 
 namespace {
 
@@ -14,6 +18,13 @@ public:
     void SaveNetwork() override { main.Save(); }
     void ShowProgress(const std::string& text) override { text.empty() ? main.DoClearStatus() : main.DoSetStatus(text, clBlue); }
     void DoReportTimeTracker(SIM_ReportRows& rows) override { main.TimeTracker().DoReportTimeTracker(rows); }
+    void ReportTrafficImpact(StudyReport which, Output output, const PageTexts& texts) override {
+        QWidget* dialog = QApplication::activeModalWidget();
+        const TSNetwork& net = *main.FLoadedNetwork;
+        TfrmTIAReport report(dialog ? dialog : &main, main.TrafficImpact()->study.dmTIA, net, HeaderVariablesOf(net));
+        const bool print = output == Output::Print;
+        which == StudyReport::DrivewayDistribution ? report.DoDrivewayReport(print, texts) : report.DoImpactedReport(print, texts);
+    }
 
 private:
     TfrmPontaraMain& main;

@@ -5,6 +5,7 @@
 #include "TIAStatements.h"
 
 bool TrafficImpactStudy::ReadStudy(const std::optional<std::vector<std::string>>& lines) {
+    hasText = lines.has_value();
     scenario = {};
     volumes.clear();
     dmTIA.DoInitializeTIATables();
@@ -16,7 +17,7 @@ bool TrafficImpactStudy::ReadStudy(const std::optional<std::vector<std::string>>
 
 void TrafficImpactStudy::SaveTIAFile(TSNetwork& net) {
     net.mTIALines = WriteProjectToXML(dmTIA);
-    net.mNetworkIsChanged = true;
+    net.mNetworkIsChanged = hasText = true;
     TakeResults();
     net.WriteTIAVolumeStructure(true);
 }

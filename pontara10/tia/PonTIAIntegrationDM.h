@@ -12,6 +12,7 @@ public:
     // In place of what the tables hold. Damage goes to the activity log and costs no more than the records that it hits.
     bool ReadStudy(const std::optional<std::vector<std::string>>& lines) override;
     void SaveTIAFile(TSNetwork& net); // the tables as its text, and their volumes in its lane groups
+    bool HasText() const { return hasText; } // one has been read or stored
 
     // As they were when the study was last read or stored
     double GetFutureYears() const override { return scenario.Year; }
@@ -28,6 +29,7 @@ public:
 private:
     void TakeResults();
 
+    bool hasText = false;
     FutureScenario scenario;
     std::map<std::pair<int, int>, std::array<int, 6>> volumes; // by node and approach
 };

@@ -1,0 +1,75 @@
+#include "TrafficImpactCommands.h"
+#include "CommonExceptionsUnit.h"
+#include "CommonMetricLogging.h"
+#include "PonMainFrm.h"
+#include "PonNodeUnit.h"
+#include "PonTIAFrm.h"
+#include "PonTIAIntegrityThreadUnit.h"
+#include "Processes.h"
+#include "WaitCursor.h"
+#include <QScopedValueRollback>
+
+TrafficImpactCommands::TrafficImpactCommands(TfrmPontaraMain& window, StatusPanel& status)
+    : study(window.Database().conSqlite), main(window), statusPanel(status) {
+    main.On("dxbTIA", [this] { dxbTIAcClick(); });
+    pendingCheck.setSingleShot(true);
+    pendingCheck.callOnTimeout([this] { Guarded([this] { Check(); }); });
+    QObject::connect(&status, &StatusPanel::WarningDoubleClicked, &pendingCheck, [this] { RequestTiaCheck(); });
+}
+
+void TrafficImpactCommands::RequestTiaCheck() {
+    pendingCheck.start(0);
+}
+
+// Half an edit, of the network or of the study, is not judged; its end asks again.
+void TrafficImpactCommands::Check() {
+    TSNetwork& net = *main.FLoadedNetwork;
+    if (isBeingEdited || net.GetTimesIn() > 0) return;
+    if (!net.mTIALines) {
+        if (study.HasText()) study.ReadStudy(net.mTIALines); // the network was emptied
+        return statusPanel.pnlWarning->clear();
+    }
+    KeepVolumesCurrent();
+    statusPanel.pnlWarning->setText(QString::fromStdString(CheckTIAIntegrity(study.dmTIA, net)));
+}
+
+void TrafficImpactCommands::KeepVolumesCurrent() {
+    TSNetwork& net = *main.FLoadedNetwork;
+    if (!study.DiffersFrom(net)) return;
+    NetTrans trans(net, false);
+    net.WriteTIAVolumeStructure(true);
+    trans.end(efInUndo);
+}
+
+void TrafficImpactCommands::dxbTIAcClick() {
+    LogUsageMetric(0, "OpenTIA", "TIA Opened", "None");
+    TSNetwork& net = *main.FLoadedNetwork;
+    if (study.dmTIA.GetTIA() == -1)
+        study.dmTIA.InsTIA(ProcessId(), std::filesystem::path(net.NetworkFileName).replace_extension(".tia").string());
+    const bool closedItself = Guarded([this] { ShowWindow(); });
+    QApplication::setQuitOnLastWindowClosed(true);
+    main.show();
+    if (!closedItself) study.ReadStudy(net.mTIALines);
+
+    const WaitCursor waiting;
+    RequestTiaCheck();
+    NetTrans trans(net);
+    net.WriteTIAVolumeStructure(true);
+    for (int id = 1; id <= net.mMaxNodeId; ++id)
+        if (TCNode* node = net.NetNode(id)) node->SaveForUndo();
+    trans.end();
+}
+
+// It takes the main window's place.
+void TrafficImpactCommands::ShowWindow() {
+    const QScopedValueRollback editing(isBeingEdited, true);
+    std::optional<WaitCursor> waiting(std::in_place);
+    TfrmTIA window(main, study);
+    waiting.reset();
+    window.CheckIntegrity();
+    window.setGeometry(main.geometry());
+    window.setWindowState(Qt::WindowMaximized);
+    QApplication::setQuitOnLastWindowClosed(false);
+    main.hide();
+    window.exec();
+}

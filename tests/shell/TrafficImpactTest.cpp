@@ -1,0 +1,104 @@
+#include "PonLaneGroupSUnit.h"
+#include "PonMainFrm.h"
+#include "PonNodeSUnit.h"
+#include "PonTIAFrm.h"
+#include "ScriptedPrompts.h"
+#include "StudyTown.h"
+#include "TemporaryFolder.h"
+#include "TrafficImpactCommands.h"
+#include <gmock/gmock.h>
+#include <QApplication>
+
+namespace {
+
+class TrafficImpact : public testing::Test {
+protected:
+    TrafficImpact() {
+        window.Start();
+        MakeStudyTown(net);
+    }
+    void SaveAs(const std::filesystem::path& file) {
+        std::filesystem::create_directories(file.parent_path());
+        const ScriptedPrompts prompts{{.files = {file}}};
+        window.SaveAs(false);
+    }
+    // 300 trips from the west into the driveway, in five years at 2 percent.
+    void MakeStudy() {
+        QTimer::singleShot(0, [this] {
+            auto& study = dynamic_cast<TfrmTIA&>(*QApplication::activeModalWidget());
+            study.dmTIA.dmTIADevelopment.DoDevelopmentInsert({});
+            study.FCurDev = study.dmTIA.dmTIADevelopment.FCurrentDevelopment;
+            study.Trips().AddSitePoint(SiteKind::Origin, 11);
+            study.Trips().AddSitePoint(SiteKind::Driveway, 20);
+            study.dmTIA.InsManualTG(study.FCurDev.ID, TripGeneration::Of(300, 0, 0));
+            study.dmTIA.InsFutureScenario(2, 5, true);
+            study.pnlRouting->btnReCalcClick();
+            EXPECT_FALSE(window.isVisible());
+            study.btnSaveClose->trigger();
+        });
+        window.Item("dxbTIA")->trigger();
+    }
+    TCLaneGroup& Eastbound() { return *net.NetNode(1)->GetLG(4, LN_THRU); }
+    int Flow() { return Eastbound().mPHFAdjustedVol; }
+    void SetVolume(int volume) {
+        const NodeEdit edit(*net.NetNode(1), {dirVol});
+        Eastbound().mLaneGroupVolume = static_cast<int16_t>(volume);
+    }
+    QString Warning() {
+        for (int turn = 0; turn < 2; ++turn) QApplication::processEvents();
+        return window.findChild<StatusPanel*>()->pnlWarning->text();
+    }
+    int Developments() { return window.TrafficImpact()->study.dmTIA.dmTIADevelopment.DevelopmentRecordCount(); }
+
+    static constexpr int kFlowAlone = 652, kFlowWithStudy = 1080; // 600 / 0.92; 900 x 1.02^5 = 994, / 0.92
+    TemporaryFolder folder;
+    TfrmPontaraMain window;
+    TSNetwork& net = *window.FLoadedNetwork;
+};
+
+TEST_F(TrafficImpact, TravelsWithItsFileAndWithNoOther) {
+    EXPECT_FALSE(window.Item("dxbTIA")->isEnabled());
+    SaveAs(folder / "b/net.pon");
+    const int delayAlone = AsSignal(net.NetNode(1))->CalcSignalNodeDelay();
+    MakeStudy();
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_EQ(Flow(), kFlowWithStudy);
+    EXPECT_GT(AsSignal(net.NetNode(1))->CalcSignalNodeDelay(), delayAlone);
+    SaveAs(folder / "a/net.pon");
+
+    window.OpenNetworkFile(folder / "b/net.pon");
+    EXPECT_EQ(std::pair(Developments(), Flow()), std::pair(0, kFlowAlone));
+    window.OpenNetworkFile(folder / "a/net.pon");
+    EXPECT_EQ(std::pair(Developments(), Flow()), std::pair(1, kFlowWithStudy));
+    EXPECT_EQ(Warning(), "");
+    EXPECT_FALSE(net.mNetworkIsChanged);
+    window.NewNetwork();
+    EXPECT_EQ(Developments(), 0);
+}
+
+TEST_F(TrafficImpact, TheWarningComesAndGoesWithTheEdits) {
+    SaveAs(folder / "net.pon");
+    MakeStudy();
+    SetVolume(610);
+    EXPECT_EQ(Warning(), "TIA is out of sync.");
+    SetVolume(600);
+    EXPECT_EQ(Warning(), "");
+    net.DeleteLink(2, 4);
+    EXPECT_EQ(Warning(), "TIA is out of sync.");
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(Warning(), "");
+}
+
+TEST_F(TrafficImpact, UndoingAnOlderEditKeepsItsTrips) {
+    SaveAs(folder / "net.pon");
+    SetVolume(500);
+    MakeStudy();
+    for (int step = 0; step < 2; ++step) net.undoMang.PerformUndo();
+    EXPECT_EQ(Warning(), "TIA is out of sync.");
+    EXPECT_EQ(Flow(), kFlowWithStudy);
+    net.undoMang.PerformRedo();
+    EXPECT_EQ(Warning(), "");
+    EXPECT_EQ(int{Eastbound().iTIADevelopmentVolume}, 300);
+}
+
+} // namespace

@@ -1,0 +1,107 @@
+#include "CommonExceptionsUnit.h"
+#include "PonTIAIntegrityThreadUnit.h"
+#include "PonTIAVolumes.h"
+#include "StudyFixture.h"
+
+namespace {
+
+using Study = StudyFixture;
+
+TEST_F(Study, EveryTripReachesItsMovements) {
+    Mall();
+    dm.InsFutureScenario(2, 5, true);
+    Save();
+    EXPECT_EQ(Volumes(), kMallVolumes);
+    EXPECT_EQ(GetTIAFutureVolume(net.NetNode(1)->GetLG(4, LN_THRU)), 745); // 675 x 1.02^5 = 745.25
+}
+
+TEST_F(Study, OnlyIncludedDevelopmentsAndVisibleRoutesCount) {
+    const int mall = Mall(), school = Develop("School", {12, 11}, {15}, TripGeneration::Of(48, 20, 8));
+    RouteDetails fromEast = dm.Routes(school).front();
+    fromEast.Hide = true;
+    dm.UpdateRoute(fromEast);
+    dm.CalcPassByVolume(school);
+    EXPECT_THAT(Column(qryTripDist, "TripPerc", school, true), ElementsAre(80, 20)); // 360 : 90, until it is distributed anew
+    EXPECT_THAT(Column(qryTripAssn, "Volume", school, true), ElementsAre(8));
+    Trips(school).DoCalcDistribution();
+    dm.Run(qryUpdateInclude, false, mall);
+    Save();
+    const std::map<std::string, int> alone = {{"1 EBR", 40}, {"1 NBR", 12}, {"2 EBT", 12}}; // out: 640 : 10 of 12 gives 11.8 and 0.2
+    EXPECT_EQ(Volumes(), alone);
+
+    dm.Run(qryUpdateInclude, true, mall);
+    Save();
+    EXPECT_EQ(Volumes().at("2 EBT"), 12 - 19);
+    dm.dmTIADevelopment.DoDevelopmentDelete(dm.dmTIADevelopment.GetDev(school));
+    Save();
+    EXPECT_EQ(Volumes(), kMallVolumes);
+}
+
+TEST_F(Study, HalfATripIsRoundedUpOnARouteAndToEvenWhenItPassesBy) {
+    const int mall = Develop("Mall", {11, 13}, {20}, TripGeneration::Of(200, 100, 100));
+    database.conSqlite.Run("UPDATE TIATripDist SET TripPerc = 12.5");
+    database.conSqlite.Run("UPDATE TIAPassByDist SET PercInOut = IIF(Direction = 'E', 12.5, 37.5)");
+    dm.CalcPassByVolume(mall);
+    EXPECT_THAT(Column(qryTripAssn, "Volume", mall, true), ElementsAre(13, 13));
+    EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(12, 38));
+    database.conSqlite.Run("UPDATE TIAPassByDist SET Omit = 1 WHERE Direction = 'W'");
+    dm.CalcPassByVolume(mall);
+    EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(12, 0));
+}
+
+TEST_F(Study, WithoutTripGenerationNothingIsAddedAndWithoutVolumesSharesAreEqual) {
+    for (int node = 1; node <= 4; ++node)
+        for (const char* leg : {"NB", "SB", "EB", "WB"}) NetworkBuilder(net).Leg(node, leg, {1, 0}, {1, 0}, {1, 0});
+    dm.PossMove = DoBuildMovementTable(net);
+    const int mall = Develop("Mall", {11, 13, 17}, {20}, {});
+    database.conSqlite.Run("DELETE FROM TIAHarbek");
+    dm.Run(qryUpdatePassByTIADev, true, mall);
+    Trips(mall).DoCalcDistribution();
+    Save();
+    EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, false), ElementsAre(100.0 / 3, 100.0 / 3, 100.0 / 3));
+    EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(50, 50));
+    EXPECT_THAT(Volumes(), IsEmpty());
+}
+
+TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
+    NetworkBuilder(net).Leg(3, "EB", {1, 0}, {1, 0}, {1, 0});
+    dm.PossMove = DoBuildMovementTable(net);
+    const int mall = Mall();
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+    net.NetNode(3)->GetLG(4, LN_THRU)->mLaneGroupVolume = 400;
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
+    dm.PossMove = DoBuildMovementTable(net);
+    EXPECT_THAT(CheckIntegrity(dm, net), ElementsAre("Node 3        Pontara volume that determine distribution percentages have changed."));
+    Trips(mall).DoUpdateRouteVolumes();
+    Trips(mall).DoCalcDistribution();
+    EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, true), ElementsAre(60, 40));
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+}
+
+TEST_F(Study, ALostOriginGoesWithItsRoutesInEveryDevelopment) {
+    const int mall = Mall(), school = Develop("School", {13}, {15}, {});
+    RouteDetails byHand = dm.Routes(mall)[2];
+    byHand.Define = true;
+    dm.UpdateRoute(byHand);
+    net.DeleteNode(13, false);
+    net.DeleteLink(2, 4);
+    dm.PossMove = DoBuildMovementTable(net);
+    EXPECT_THAT(CheckIntegrity(dm, net), ElementsAre("Node 13       Origin 2 no longer exists in Pontara map.",
+                                                     "Node 13       Origin 1 no longer exists in Pontara map.",
+                                                     "Route 11-20 Movements allowed or nodes have changed. Recalculate routes.",
+                                                     "Route 20-11 Movements allowed or nodes have changed. Recalculate routes."));
+    EXPECT_EQ(dm.Routes(mall).size(), 2u);
+    EXPECT_THAT(dm.Routes(school), IsEmpty());
+}
+
+TEST_F(Study, ARefusedStatementNamesItsMethodAndLeavesNoTransactionOpen) {
+    const RouteDetails route = dm.Routes(Mall()).front();
+    try {
+        dm.StoreRoutePath({.RouteID = route.RouteID, .DevID = 999}, {1, 2});
+        ADD_FAILURE();
+    } catch (const std::exception& e) { EXPECT_EQ(UnpackException(e.what()).ObjectMethod, "TdmTIA.InsRoutes"); }
+    EXPECT_FALSE(database.conSqlite.InTransaction());
+    EXPECT_THAT(dm.RoutePath(route.RouteID), ElementsAre(11, 1, 2, 5, 20));
+}
+
+} // namespace
