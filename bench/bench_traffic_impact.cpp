@@ -42,7 +42,8 @@ struct Town {
 void RouteAcrossTheGrid(benchmark::State& state) {
     Town town(15, 15);
     const MovementTable table = DoBuildMovementTable(town.net);
-    for (auto _ : state) state.counters["nodes"] = double(FindRoutePath(table, town.net, 1, town.net.mMaxNodeId, true, state.range(0)).size());
+    for (auto _ : state)
+        state.counters["nodes"] = double(FindRoutePath(table, town.net, 1, town.net.mMaxNodeId, true, state.range(0)).size());
 }
 BENCHMARK(RouteAcrossTheGrid)->ArgName("byTime")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 

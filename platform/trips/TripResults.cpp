@@ -128,7 +128,8 @@ void ReadVolumes(const XmlRecord& record, Scope& scope) {
     for (const XmlRecord& time : record.Numbered("Time", "@NumberTimes")) {
         TripResults::Volume volume{time.Text("@Name")};
         for (const auto& [name, line] : kTotals) volume.totals.*line = ReadTrips(time.Child(name));
-        if (std::ranges::count(scope.periods, volume.period) > 0) scope.volumes.push_back(volume);
+        if (std::ranges::count(scope.periods, volume.period) == 0) scope.periods.push_back(volume.period); // older files
+        scope.volumes.push_back(volume);
     }
 }
 

@@ -8,7 +8,7 @@ struct CommandContext {
     bool approach = false, several = false, arterial = false;
     bool intersection = false;                              // a node alone that is an intersection
     bool signal = false, unsignalized = false, hcm = false; // of the node, with or without an approach
-    bool named = false; // the network has a file
+    bool named = false;                                     // the network has a file
     bool canUndo = false, canRedo = false;
 
     bool AnyNode() const { return node || approach; }

@@ -4,9 +4,9 @@
 #include "PonBingInteractionFrm.h"
 #include "PonCombinedFileUnit.h"
 #include "PonMainFrm.h"
-#include "TrafficImpactCommands.h"
 #include "Prompts.h"
 #include "ReportCommands.h"
+#include "TrafficImpactCommands.h"
 #include <QApplication>
 
 void EditorHost::Log(const std::string& category, const std::string& text) {

@@ -1,5 +1,4 @@
 #include "PonMainFrm.h"
-#include "TrafficImpactCommands.h"
 #include "CommonExceptionsUnit.h"
 #include "CommonMetricLogging.h"
 #include "Folders.h"
@@ -10,6 +9,7 @@
 #include "RecentFiles.h"
 #include "RecentFilesPage.h"
 #include "StartUp.h"
+#include "TrafficImpactCommands.h"
 #include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QCloseEvent>

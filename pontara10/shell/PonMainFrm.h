@@ -41,7 +41,9 @@ public:
     IShellServices& Services() override { return services; }
     TimingExchangeCommands& Exchange() { return *timingExchange; }
     TdmMain& Database() { return dmMain; }
-    class TrafficImpactCommands* TrafficImpact() const { return trafficImpact.get(); } // null while the window is being made
+    class TrafficImpactCommands* TrafficImpact() const {
+        return trafficImpact.get();
+    } // null while the window is being made
     TdmOpt& OptResults() { return dmOpt; }
 
     // Commands. Their rows in RibbonCommands.cpp say when they can be used and whether pending edits are stored first.

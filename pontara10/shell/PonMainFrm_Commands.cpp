@@ -13,13 +13,13 @@
 #include "PonHCSUnit.h"
 #include "PonIntersectionSelectFrm.h"
 #include "PonMainFrm.h"
-#include "TrafficImpactCommands.h"
 #include "PonNodeSUnit.h"
 #include "PonScenarioFrm.h"
 #include "PonTimeSpaceDiagramFrm.h"
 #include "Prompts.h"
 #include "ReportCommands.h"
 #include "SheetCommands.h"
+#include "TrafficImpactCommands.h"
 
 void TfrmPontaraMain::On(const char* name, std::function<void()> command) {
     commands.On(name, [this, &info = CommandNamed(name), command = std::move(command)] {

@@ -5,13 +5,13 @@
 #include "Folders.h"
 #include "NetworkFiles.h"
 #include "PonMainFrm.h"
-#include "TrafficImpactCommands.h"
 #include "PonMapFrm.h"
 #include "PonMergeOptionsFrm.h"
 #include "PonScenarioFrm.h"
 #include "PonTemplateOptFrm.h"
 #include "Prompts.h"
 #include "StoredText.h"
+#include "TrafficImpactCommands.h"
 #include "viewPontaraChildBase.h"
 
 namespace fs = std::filesystem;

@@ -1,11 +1,11 @@
 #include "ReportCommands.h"
 #include "Folders.h"
 #include "PonMainFrm.h"
-#include "TrafficImpactCommands.h"
 #include "PonReportSetupFrm.h"
 #include "PonTIAReportFrm.h"
 #include "PonTimeTrackerFrm.h"
 #include "ReportPreview.h"
+#include "TrafficImpactCommands.h"
 #include "WindowPrintout.h"
 #include <QApplication>
 
@@ -23,7 +23,8 @@ public:
         const TSNetwork& net = *main.FLoadedNetwork;
         TfrmTIAReport report(dialog ? dialog : &main, main.TrafficImpact()->study.dmTIA, net, HeaderVariablesOf(net));
         const bool print = output == Output::Print;
-        which == StudyReport::DrivewayDistribution ? report.DoDrivewayReport(print, texts) : report.DoImpactedReport(print, texts);
+        which == StudyReport::DrivewayDistribution ? report.DoDrivewayReport(print, texts)
+                                                   : report.DoImpactedReport(print, texts);
     }
 
 private:

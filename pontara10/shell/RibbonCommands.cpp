@@ -52,7 +52,8 @@ constexpr CommandInfo kCommands[] = {
      "Merge lanes, volumes or timings of a template file into the selected intersections", When::Intersections},
     {"dxbVolume", "Volume Settings", "volume-settings", "F4", "Traffic volumes, growth, peak hour factors and heavy vehicles",
      Check, When::Working},
-    {"dxbTIA", "TIA", "traffic-impact", "", "Traffic impact analysis: developments and the trips they add", When::Named, SaveFirst},
+    {"dxbTIA", "TIA", "traffic-impact", "", "Traffic impact analysis: developments and the trips they add", When::Named,
+     SaveFirst},
     // Signal timing
     {"dxbTiming", "Timing Settings", "timing-settings", "F5", "Turn types, phases, splits and the cycle", Check,
      When::WorkingSignal},

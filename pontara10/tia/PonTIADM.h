@@ -50,7 +50,7 @@ struct FutureScenario {
 
 // Approaches go by the direction of their traffic: 4, the western leg, is "E".
 const char* ApproachDirText(int approach);
-int ApproachIndexOfDir(std::string_view direction);               // 0 for any other text
+int ApproachIndexOfDir(std::string_view direction);             // 0 for any other text
 std::vector<std::string> Directions(const SitePoint& driveway); // the pieces of its Approach
 
 // The tables of the one traffic impact analysis of the running program. Trips take this way through them:
@@ -60,8 +60,8 @@ class TdmTIA : public TIADatabase {
 public:
     using TIADatabase::TIADatabase;
 
-    void DoInitializeTIATables(); // an empty TIA under a new id takes the place of the current one
-    int GetTIA() const { return iTIAID; } // -1 while there is none
+    void DoInitializeTIATables();                     // an empty TIA under a new id takes the place of the current one
+    int GetTIA() const { return iTIAID; }             // -1 while there is none
     void InsTIA(int ID, const std::string& FilePath); // of this process; it becomes the current one
 
     // Origins and driveways

@@ -50,7 +50,8 @@ void TdmTIA::CalcPassByVolume(int aDevID) {
     Atomically([&] {
         Run(qryDeleteTIATripAssn, aDevID);
         Run(qryDeleteTIAPassByAssn, aDevID);
-        for (const bool inbound : {true, false}) Run(qryInsertIntoTIATripAssn, inbound ? trips.TotIn : trips.TotOut, aDevID, inbound);
+        for (const bool inbound : {true, false})
+            Run(qryInsertIntoTIATripAssn, inbound ? trips.TotIn : trips.TotOut, aDevID, inbound);
         for (const SqlRow& row : Rows(qryGetPassByDist, aDevID)) {
             const double percent = row.Int("Omit") ? 0 : static_cast<float>(row.Real("PercInOut"));
             Run(qryInsertIntoTIAPassByAssn, Round(percent / 100 * trips.PbIn), row["RecID"]);

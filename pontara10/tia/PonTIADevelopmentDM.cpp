@@ -5,7 +5,8 @@
 
 std::string DeletionsFrom(std::span<const std::string_view> tables, std::string_view condition) {
     std::string batch;
-    for (const std::string_view table : tables) batch += "DELETE FROM " + std::string(table) + " WHERE " + std::string(condition) + ";";
+    for (const std::string_view table : tables)
+        batch += "DELETE FROM " + std::string(table) + " WHERE " + std::string(condition) + ";";
     return batch;
 }
 
@@ -15,8 +16,8 @@ SqlValue DateValue(TDateTime date) {
 
 TDateTime DateOf(const SqlValue& stored) {
     DateFields at;
-    const int read = std::sscanf(SqlRow::ToText(stored).c_str(), "%4d-%2d-%2d %2d:%2d:%2d", &at.year, &at.month, &at.day, &at.hour,
-                                 &at.minute, &at.second);
+    const int read = std::sscanf(SqlRow::ToText(stored).c_str(), "%4d-%2d-%2d %2d:%2d:%2d", &at.year, &at.month, &at.day,
+                                 &at.hour, &at.minute, &at.second);
     try {
         return read >= 3 ? EncodeDateTime(at) : 0;
     } catch (const RangeError&) { return 0; }

@@ -9,13 +9,24 @@ namespace {
 
 #define OF_DEV " WHERE TIA_ID = :TIA_ID AND DevID = :DevID"
 
-constexpr std::string_view kImportTables[] = {
-    "UpToLU", "Unadjusted", "TotalVolume", "TFUp", "TFPhs", "TFAlt", "TIAData_PassBy", "TIAData_InternalCapture", "LUGrid",
-    "TIAData_LandUse", "LUVolume", "TIAData_Phase", "TIAData_Alternative"};
+constexpr std::string_view kImportTables[] = {"UpToLU",
+                                              "Unadjusted",
+                                              "TotalVolume",
+                                              "TFUp",
+                                              "TFPhs",
+                                              "TFAlt",
+                                              "TIAData_PassBy",
+                                              "TIAData_InternalCapture",
+                                              "LUGrid",
+                                              "TIAData_LandUse",
+                                              "LUVolume",
+                                              "TIAData_Phase",
+                                              "TIAData_Alternative"};
 
 constexpr auto qryInsAlt = "INSERT INTO TIAData_Alternative (AlternativeName, CompDate, DevID, TIA_ID, TGFileName) "
                            "VALUES (:Name, :Date, :DevID, :TIA_ID, :File)";
-constexpr auto qryInsAltTF = "INSERT INTO TFAlt (AlternativeID, TimeFrameName, DevID, TIA_ID) VALUES (:Alt, :Name, :DevID, :TIA_ID)";
+constexpr auto qryInsAltTF =
+    "INSERT INTO TFAlt (AlternativeID, TimeFrameName, DevID, TIA_ID) VALUES (:Alt, :Name, :DevID, :TIA_ID)";
 constexpr auto qryInsPhs = "INSERT INTO TIAData_Phase (AlternativeID, PhaseName, CompDate, DevID, TIA_ID) "
                            "VALUES (:Alt, :Name, IFNULL(:Date, CURRENT_TIMESTAMP), :DevID, :TIA_ID)";
 constexpr auto qryInsPhsTF = "INSERT INTO TFPhs (TimeFrameID, AlternativeID, PhaseID, TimeFrameName, DevID, TIA_ID) "
@@ -63,7 +74,7 @@ constexpr const char *kPassByLine = "Pass-By Trips", *kAddedLine = "Volume Added
 struct TotalLine {
     const char* label;
     std::string table;
-    trips::TripCount PhaseTotals::* trips;
+    trips::TripCount PhaseTotals::*trips;
 };
 const TotalLine kTotalLines[] = {{"Unadjusted Volume", "Unadjusted", &PhaseTotals::unadjusted},
                                  {"Internal Capture Trips", "TIAData_InternalCapture", &PhaseTotals::internalCapture},
@@ -138,7 +149,8 @@ void TdmTG::InsVolumes(int AltID, int PhsID, const Scope& scope, const TimeFrame
         if (!timeFrames.contains(volume.period)) continue;
         for (const TotalLine& line : kTotalLines) {
             const trips::TripCount& count = volume.totals.*line.trips;
-            db.Run("INSERT INTO " + line.table + " (AlternativeID, PhaseID, TimeFrameID, Entering, Exiting, Total, DevID, TIA_ID) " +
+            db.Run("INSERT INTO " + line.table +
+                       " (AlternativeID, PhaseID, TimeFrameID, Entering, Exiting, Total, DevID, TIA_ID) " +
                        "VALUES (:Alt, :Phs, :TF, :Enter, :Exit, :Total, :DevID, :TIA_ID)",
                    AltID, PhsID, timeFrames.at(volume.period), count.enter, count.exit, count.total, DevID);
         }
@@ -180,10 +192,18 @@ std::vector<SqlRow> TdmTG::DoFillTotalGrid(const Choice& choice) {
 TripGeneration TdmTG::DoGetTotals() {
     trips::TripCount passBy, added;
     for (const SqlRow& row : db.Rows(qryTotalGrid, DevID)) {
-        const trips::TripCount count{.total = IntOf(row, "Total"), .enter = IntOf(row, "Entering"), .exit = IntOf(row, "Exiting")};
+        const trips::TripCount count{
+            .total = IntOf(row, "Total"), .enter = IntOf(row, "Entering"), .exit = IntOf(row, "Exiting")};
         if (row.Text("LineName") == kPassByLine) passBy = count;
         if (row.Text("LineName") == kAddedLine) added = count;
     }
-    return {AddChk(added.enter, passBy.enter), AddChk(added.exit, passBy.exit), AddChk(added.total, passBy.total),
-            passBy.enter, passBy.exit, passBy.total, added.enter, added.exit, added.total};
+    return {AddChk(added.enter, passBy.enter),
+            AddChk(added.exit, passBy.exit),
+            AddChk(added.total, passBy.total),
+            passBy.enter,
+            passBy.exit,
+            passBy.total,
+            added.enter,
+            added.exit,
+            added.total};
 }

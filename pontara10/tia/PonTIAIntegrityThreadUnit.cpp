@@ -25,7 +25,8 @@ void FindLostPoints(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net, Sit
 
 void CheckRoute(Findings& findings, const RouteList& path, const MovementTable& movements) {
     if (path.size() > 2 && movements.Allows(path)) return;
-    const std::string ends = path.empty() ? "" : "Route " + std::to_string(path.front()) + "-" + std::to_string(path.back()) + " ";
+    const std::string ends =
+        path.empty() ? "" : "Route " + std::to_string(path.front()) + "-" + std::to_string(path.back()) + " ";
     findings.push_back({path.size() == 2 ? TIAFinding::BareRoute : TIAFinding::BrokenRoute,
                         ends + "Movements allowed or nodes have changed. Recalculate routes."});
 }
@@ -36,8 +37,9 @@ void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
         for (int movement = LN_U_TURN; node && movement <= LN_RIGHT_TURN_2; ++movement) {
             const TCLaneGroup* group = node->GetLG(IntOf(row, "ApprID"), movement);
             if (group && group->mLaneGroupVolume != row.Int(1 + movement))
-                findings.push_back({TIAFinding::ChangedVolume,
-                                    NodeColumn(node->mNodeId) + "Pontara volume that determine distribution percentages have changed."});
+                findings.push_back(
+                    {TIAFinding::ChangedVolume,
+                     NodeColumn(node->mNodeId) + "Pontara volume that determine distribution percentages have changed."});
         }
     }
 }

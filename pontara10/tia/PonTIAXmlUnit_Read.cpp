@@ -38,7 +38,8 @@ std::optional<TDateTime> ReadRegionalDate(const std::string& text) {
 // Year first, or as the user's region writes it, which earlier versions did, with a time behind it.
 TDateTime XMLTextToDate(const std::string& text) {
     if (text.empty()) return 0;
-    const TDateTime date = text.find('-') == 4 ? DateOf(text.substr(0, 10)) : ReadRegionalDate(text.substr(0, text.find(' '))).value_or(0);
+    const TDateTime date =
+        text.find('-') == 4 ? DateOf(text.substr(0, 10)) : ReadRegionalDate(text.substr(0, text.find(' '))).value_or(0);
     if (date == 0) AddToActivityLog("Warning", "A date of the TIA could not be read: " + FromDisplay(text));
     return date;
 }
@@ -47,7 +48,9 @@ TDateTime XMLTextToDate(const std::string& text) {
 std::string FieldText(const XmlElement& record, std::string_view element) {
     constexpr std::string_view prefix = "TIAData_";
     const XmlElement* field = record.Find(element);
-    if (!field) field = record.Find(element.starts_with(prefix) ? std::string(element.substr(prefix.size())) : std::string(prefix).append(element));
+    if (!field)
+        field = record.Find(element.starts_with(prefix) ? std::string(element.substr(prefix.size()))
+                                                        : std::string(prefix).append(element));
     return field ? field->text : "";
 }
 
@@ -132,7 +135,8 @@ void ProjectReader::ReadSection(const Section& section, const XmlElement& record
 }
 
 void ProjectReader::ReadRecord(const Section& section, const std::string& insert, const XmlElement& record) {
-    const bool ofDevelopment = std::ranges::count(section.fields, Form::Development, &Field::form) > 0 || section.referredToAs == Form::Development;
+    const bool ofDevelopment =
+        std::ranges::count(section.fields, Form::Development, &Field::form) > 0 || section.referredToAs == Form::Development;
     const int64_t development = ofDevelopment ? Whole(Trim(FieldText(record, "DevID"))) : 0;
     std::vector<SqlValue> values;
     for (const Field& field : section.fields)

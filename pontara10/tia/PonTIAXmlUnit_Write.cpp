@@ -70,7 +70,8 @@ private:
 };
 
 void WriteSection(Document& document, TdmTIA& dmTIA, const Section& section) {
-    const std::vector<SqlRow> rows = dmTIA.Rows("SELECT * FROM " + std::string(section.table) + " WHERE TIA_ID = :TIA_ID ORDER BY rowid");
+    const std::vector<SqlRow> rows =
+        dmTIA.Rows("SELECT * FROM " + std::string(section.table) + " WHERE TIA_ID = :TIA_ID ORDER BY rowid");
     document.Open(section.element);
     document.Add(section.count, std::to_string(rows.size()));
     for (int number = 0; const SqlRow& row : rows) {

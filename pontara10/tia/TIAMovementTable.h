@@ -25,7 +25,7 @@ public:
 
     std::span<const PossibleMovements> All() const { return movements; }
     std::vector<const PossibleMovements*> Through(int node) const;
-    std::span<const int> After(int from, int through) const; // places in All()
+    std::span<const int> After(int from, int through) const;                    // places in All()
     const PossibleMovements* FindMovement(int from, int through, int to) const; // null where there is none
     bool IsMovePossible(int from, int through, int to) const { return FindMovement(from, through, to) != nullptr; }
     bool Allows(const RouteList& path) const; // each three nodes in a row

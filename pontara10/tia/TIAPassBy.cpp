@@ -15,7 +15,8 @@ std::optional<DrivewayConnection> DoFindFirstIntersection(const TCNetwork& net, 
     int previous = 0;
     for (const TCNode* at = net.NetNode(node); at && visited.insert(at->mNodeId).second;) {
         const TCNode* next = NextNode(net, *at, previous);
-        if (next && next->IsIntersection()) return DrivewayConnection{next, at->mNodeId, next->FindApproachIdFromNode(at->mNodeId)};
+        if (next && next->IsIntersection())
+            return DrivewayConnection{next, at->mNodeId, next->FindApproachIdFromNode(at->mNodeId)};
         previous = at->mNodeId;
         at = next;
     }

@@ -18,11 +18,34 @@
 #define TIA_MOVEMENTS "UTurnTIA, L2TIA, LeftTIA, ThruTIA, RightTIA, R2TIA"
 
 // Every table whose rows belong to a development, those that refer to others before these.
-constexpr std::string_view kDevelopmentTables[] = {
-    "TIAVols", "TIAVolume", "UpToLU", "Unadjusted", "TotalVolume", "TotalGrid", "TimeFrame", "TIATripDist", "TIATripAssn",
-    "TIARoutePaths", "TIARouting", "TIAPassByDist", "TIAPassByAssn", "TIADriveway", "TIAOrigin", "TFUp", "TFPhs", "TFAlt",
-    "TIAData_PassBy", "LUGrid", "TIAData_InternalCapture", "TIAData_LandUse", "LUVolume", "TIAData_Phase", "TIAHarbek",
-    "TIAData_Alternative", "TIAPassByVolumes", "TIADev"};
+constexpr std::string_view kDevelopmentTables[] = {"TIAVols",
+                                                   "TIAVolume",
+                                                   "UpToLU",
+                                                   "Unadjusted",
+                                                   "TotalVolume",
+                                                   "TotalGrid",
+                                                   "TimeFrame",
+                                                   "TIATripDist",
+                                                   "TIATripAssn",
+                                                   "TIARoutePaths",
+                                                   "TIARouting",
+                                                   "TIAPassByDist",
+                                                   "TIAPassByAssn",
+                                                   "TIADriveway",
+                                                   "TIAOrigin",
+                                                   "TFUp",
+                                                   "TFPhs",
+                                                   "TFAlt",
+                                                   "TIAData_PassBy",
+                                                   "LUGrid",
+                                                   "TIAData_InternalCapture",
+                                                   "TIAData_LandUse",
+                                                   "LUVolume",
+                                                   "TIAData_Phase",
+                                                   "TIAHarbek",
+                                                   "TIAData_Alternative",
+                                                   "TIAPassByVolumes",
+                                                   "TIADev"};
 
 constexpr auto qryTIAInsert = "INSERT INTO TIA (ProcessID, FilePath) VALUES (:pID, :pFP)";
 
@@ -166,15 +189,14 @@ constexpr auto qryGetFutureInfo = "SELECT * FROM TIAFutureScenario" OF_TIA " ORD
 constexpr auto qryDriveway = "SELECT DevID, d.Name, w.DrivewayID, w.NodeID, w.DrivewayDesc, w.Approach FROM TIADev d "
                              "JOIN TIADriveway w USING (DevID) WHERE d.Include = 1 ORDER BY DevID, w.RecID";
 // One row for the way to and the way from each origin of a driveway.
-constexpr auto qryViewTrips =
-    "SELECT r.DevID, r.DrivewayID, r.OriginID, "
-    "IFNULL(MAX(r.Route) FILTER (WHERE NOT r.Inbound), MAX(r.Route)) AS Route, "
-    "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE r.Inbound)) AS InDisp, "
-    "IFNULL(MAX(a.Volume) FILTER (WHERE r.Inbound), '---') AS VolIn, "
-    "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE NOT r.Inbound)) AS OutDisp, "
-    "IFNULL(MAX(a.Volume) FILTER (WHERE NOT r.Inbound), '---') AS VolOut "
-    "FROM TIARouting r JOIN TIATripDist d USING (RouteID) JOIN TIATripAssn a USING (RouteID) "
-    "GROUP BY r.DevID, r.DrivewayID, r.OriginID ORDER BY r.DrivewayID, r.OriginID";
+constexpr auto qryViewTrips = "SELECT r.DevID, r.DrivewayID, r.OriginID, "
+                              "IFNULL(MAX(r.Route) FILTER (WHERE NOT r.Inbound), MAX(r.Route)) AS Route, "
+                              "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE r.Inbound)) AS InDisp, "
+                              "IFNULL(MAX(a.Volume) FILTER (WHERE r.Inbound), '---') AS VolIn, "
+                              "printf('%.2f', MAX(d.TripPerc) FILTER (WHERE NOT r.Inbound)) AS OutDisp, "
+                              "IFNULL(MAX(a.Volume) FILTER (WHERE NOT r.Inbound), '---') AS VolOut "
+                              "FROM TIARouting r JOIN TIATripDist d USING (RouteID) JOIN TIATripAssn a USING (RouteID) "
+                              "GROUP BY r.DevID, r.DrivewayID, r.OriginID ORDER BY r.DrivewayID, r.OriginID";
 constexpr auto qryPathNode =
     "SELECT DISTINCT NodeID FROM TIARoutePaths" OF_TIA " AND DevID IN (SELECT DevID FROM TIADev WHERE Include = 1) "
     "AND NodeID NOT IN (SELECT NodeID FROM TIAOrigin" OF_TIA " UNION SELECT NodeID FROM TIADriveway" OF_TIA ") ORDER BY NodeID";

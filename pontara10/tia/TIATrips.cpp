@@ -144,7 +144,8 @@ static void DoCalcPassByVolume(TdmTIA& dmTIA, const TCNetwork& net) {
     for (const SqlRow& driveway : dmTIA.Rows(qryGetDrivewayData)) {
         const int node = IntOf(driveway, "NodeID");
         if (const auto connection = DoFindFirstIntersection(net, node))
-            dmTIA.InsTIAPBVolumesNoRoute(IntOf(driveway, "DevID"), node, connection->nodeBefore, connection->intersection->mNodeId);
+            dmTIA.InsTIAPBVolumesNoRoute(IntOf(driveway, "DevID"), node, connection->nodeBefore,
+                                         connection->intersection->mNodeId);
     }
 }
 

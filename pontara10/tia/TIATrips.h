@@ -8,7 +8,8 @@ class TCNetwork;
 // network; both must outlive it.
 class DevelopmentTrips {
 public:
-    DevelopmentTrips(TdmTIA& tables, const TCNetwork& network, int development) : dmTIA(tables), net(network), DevID(development) {}
+    DevelopmentTrips(TdmTIA& tables, const TCNetwork& network, int development)
+        : dmTIA(tables), net(network), DevID(development) {}
 
     void AddSitePoint(SiteKind kind, int node); // under the next number, with a description
 

@@ -8,8 +8,16 @@ std::span<const Section> Sections() {
     constexpr Field origin{"OriginID", Origin}, driveway{"DrivewayID", Driveway}, approach{"ApprID", Approach};
     // Pass-by rows may outlive their driveway.
     constexpr Field formerDriveway{"DrivewayID", Integer}, direction{"ApprID", PassByApproach};
-    static const std::vector<Field> movements = {tia, dev, node, approach, {"UTurnTIA", Trips}, {"L2TIA", Trips},
-        {"LeftTIA", Trips}, {"ThruTIA", Trips}, {"RightTIA", Trips}, {"R2TIA", Trips}};
+    static const std::vector<Field> movements = {tia,
+                                                 dev,
+                                                 node,
+                                                 approach,
+                                                 {"UTurnTIA", Trips},
+                                                 {"L2TIA", Trips},
+                                                 {"LeftTIA", Trips},
+                                                 {"ThruTIA", Trips},
+                                                 {"RightTIA", Trips},
+                                                 {"R2TIA", Trips}};
     // clang-format off
     static const Section sections[] = {
         {nullptr, "Developments", "NumberDevelopments", "Development", "TIADev", "Developments",

@@ -14,6 +14,7 @@ namespace {
 class TrafficImpact : public testing::Test {
 protected:
     TrafficImpact() {
+        TfrmTimeTracker().SetIsGlobalDisabled(true); // it would ask for a name
         window.Start();
         MakeStudyTown(net);
     }

@@ -16,8 +16,14 @@ inline void MakeStudyTown(TCNetwork& net) {
         int id, x, y;
     };
     for (const auto [id, x, y] : {Place{1, 0, 0}, {2, 1000, 0}, {3, 0, 800}, {4, 900, 800}}) town.Signal(id, x, y);
-    for (const auto [id, x, y] : {Place{11, -600, 0}, {12, 1600, 0}, {13, -600, 800}, {14, 1600, 800}, {15, 0, -600}, {17, 0, 1400},
-                                  {18, 900, 1400}, {20, 1100, -800}})
+    for (const auto [id, x, y] : {Place{11, -600, 0},
+                                  {12, 1600, 0},
+                                  {13, -600, 800},
+                                  {14, 1600, 800},
+                                  {15, 0, -600},
+                                  {17, 0, 1400},
+                                  {18, 900, 1400},
+                                  {20, 1100, -800}})
         town.External(id, x, y);
     town.Bend(5, 1000, -400);
     town.Street("Main Street", 45, {11, 1, 2, 12});

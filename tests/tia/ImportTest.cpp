@@ -17,7 +17,8 @@ TripResults::Volume Volume(const std::string& period, int entering) {
 
 // Three phases; the evening occurs in the last one only, and the first has a misleading name.
 TripResults Project() {
-    const TripResults::LandUse shop{7, 820, "Shop", 12.5, "1000 sq ft"}, homes{8, 210, "Homes", 40, "Units"}, bar{9, 0, "Bar", 2, "Seats"};
+    const TripResults::LandUse shop{7, 820, "Shop", 12.5, "1000 sq ft"}, homes{8, 210, "Homes", 40, "Units"},
+        bar{9, 0, "Bar", 2, "Seats"};
     TripResults::Alternative plan;
     plan.name = "Plan A";
     plan.date = 46000;

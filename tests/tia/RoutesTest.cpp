@@ -35,7 +35,8 @@ TEST(RouteSearch, FindsTheCheapestWayThroughAGridOfUnevenLinksAndMissingTurns) {
         MovementTable table;
         std::map<uint64_t, double> lengths;
         for (PossibleMovements movement : all.All()) {
-            movement.Dist = lengths.try_emplace(LinkKey(movement.FromNode, movement.ThruNode), 100 + random() % 900).first->second;
+            movement.Dist =
+                lengths.try_emplace(LinkKey(movement.FromNode, movement.ThruNode), 100 + random() % 900).first->second;
             if (random() % 5 != 0) table.Add(movement);
         }
         const int start = 1 + round % 5, end = net.mMaxNodeId - round % 3;

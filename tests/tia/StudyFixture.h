@@ -21,7 +21,8 @@ struct StudyFixture : testing::Test, IEditorHost {
     }
     ITrafficImpact* TrafficImpact() override { return &study; }
 
-    int Develop(const std::string& name, const std::vector<int>& origins, const std::vector<int>& driveways, TripGeneration trips) {
+    int Develop(const std::string& name, const std::vector<int>& origins, const std::vector<int>& driveways,
+                TripGeneration trips) {
         TDevelopment development;
         development.Name = name;
         dm.dmTIADevelopment.DoDevelopmentInsert(development);
@@ -70,5 +71,5 @@ struct StudyFixture : testing::Test, IEditorHost {
 
 // Inbound 600 : 200 of 100 trips, outbound 450 : 50 of 70, pass-by 640 : 360 of 30.
 inline const std::map<std::string, int> kMallVolumes = {
-    {"1 EBT", 75},  {"1 WBT", 63}, {"2 EBR", 75 + 19}, {"2 EBT", -19}, {"2 WBL", 11}, {"2 WBT", -11}, {"2 SBT", 25},
-    {"2 NBL", 63 + 11}, {"2 NBR", 19}, {"2 NBT", 7},   {"3 EBT", 25},  {"3 WBT", 7},  {"4 EBR", 25},  {"4 NBL", 7}};
+    {"1 EBT", 75},      {"1 WBT", 63}, {"2 EBR", 75 + 19}, {"2 EBT", -19}, {"2 WBL", 11}, {"2 WBT", -11}, {"2 SBT", 25},
+    {"2 NBL", 63 + 11}, {"2 NBR", 19}, {"2 NBT", 7},       {"3 EBT", 25},  {"3 WBT", 7},  {"4 EBR", 25},  {"4 NBL", 7}};

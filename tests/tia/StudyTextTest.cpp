@@ -32,12 +32,14 @@ TEST_F(StudyText, ComesBackWholeAsPlainAscii) {
     dm.dmTIADevelopment.DoDevelopmentUpdate(development);
     dm.DescribeSitePoint(SiteKind::Origin, dm.SitePoints(SiteKind::Origin, development.ID).front().RecID, "");
     Save();
-    for (const std::string& line : *net.mTIALines) ASSERT_TRUE(std::ranges::all_of(line, [](char c) { return c >= ' '; })) << line;
+    for (const std::string& line : *net.mTIALines)
+        ASSERT_TRUE(std::ranges::all_of(line, [](char c) { return c >= ' '; })) << line;
 
     Read();
     const TDevelopment read = dm.dmTIADevelopment.Developments().at(0);
     EXPECT_NE(read.ID, development.ID);
-    EXPECT_EQ(std::tie(read.Name, read.Desc, read.ODate, read.ADate), std::tie(development.Name, development.Desc, development.ODate, development.ADate));
+    EXPECT_EQ(std::tie(read.Name, read.Desc, read.ODate, read.ADate),
+              std::tie(development.Name, development.Desc, development.ODate, development.ADate));
     EXPECT_EQ(study.GetGrowthRate(), 2.25);
     EXPECT_EQ(Volumes(), kMallVolumes);
     dm.CalcPassByVolume(read.ID); // routes, shares and trips still belong together
@@ -48,7 +50,8 @@ TEST_F(StudyText, ComesBackWholeAsPlainAscii) {
 
 TEST_F(StudyText, ADateOfAnEarlierVersionIsReadAsTheRegionWritesIt) {
     const RegionalFormats before = Regional();
-    for (const auto& [format, written] : {std::pair("dd.MM.yyyy", "04.03.2027 15:30:00"), {"MM/dd/yyyy", "3/4/2027"}, {"dd/MM/yyyy", "2027-03-04"}}) {
+    for (const auto& [format, written] :
+         {std::pair("dd.MM.yyyy", "04.03.2027 15:30:00"), {"MM/dd/yyyy", "3/4/2027"}, {"dd/MM/yyyy", "2027-03-04"}}) {
         SetRegional({.shortDate = format});
         Read("", "2027-03-04", written);
         EXPECT_EQ(dm.dmTIADevelopment.Developments().at(0).ODate, EncodeDateTime({2027, 3, 4})) << written;
@@ -73,7 +76,8 @@ TEST_F(StudyText, ADamagedRecordCostsItselfAndWhatHangsOnIt) {
         SCOPED_TRACE(c.damage);
         log.lines.clear();
         Read(c.record, c.old, c.damage);
-        EXPECT_EQ(std::tuple(Count("TIAOrigin"), Count("TIARouting"), Count("TIARoutePaths")), std::tuple(c.origins, c.routes, c.stops));
+        EXPECT_EQ(std::tuple(Count("TIAOrigin"), Count("TIARouting"), Count("TIARoutePaths")),
+                  std::tuple(c.origins, c.routes, c.stops));
         EXPECT_EQ(study.GetFutureYears(), 5);
         EXPECT_EQ(Volumes(), kMallVolumes);
         ASSERT_FALSE(log.lines.empty());

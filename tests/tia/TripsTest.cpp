@@ -26,7 +26,8 @@ TEST_F(Study, OnlyIncludedDevelopmentsAndVisibleRoutesCount) {
     Trips(school).DoCalcDistribution();
     dm.Run(qryUpdateInclude, false, mall);
     Save();
-    const std::map<std::string, int> alone = {{"1 EBR", 40}, {"1 NBR", 12}, {"2 EBT", 12}}; // out: 640 : 10 of 12 gives 11.8 and 0.2
+    const std::map<std::string, int> alone = {
+        {"1 EBR", 40}, {"1 NBR", 12}, {"2 EBT", 12}}; // out: 640 : 10 of 12 gives 11.8 and 0.2
     EXPECT_EQ(Volumes(), alone);
 
     dm.Run(qryUpdateInclude, true, mall);
@@ -71,7 +72,8 @@ TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     net.NetNode(3)->GetLG(4, LN_THRU)->mLaneGroupVolume = 400;
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
     dm.PossMove = DoBuildMovementTable(net);
-    EXPECT_THAT(CheckIntegrity(dm, net), ElementsAre("Node 3        Pontara volume that determine distribution percentages have changed."));
+    EXPECT_THAT(CheckIntegrity(dm, net),
+                ElementsAre("Node 3        Pontara volume that determine distribution percentages have changed."));
     Trips(mall).DoUpdateRouteVolumes();
     Trips(mall).DoCalcDistribution();
     EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, true), ElementsAre(60, 40));

@@ -57,8 +57,9 @@ TEST_F(StudyWindow, AWholeStudyIsPickedTypedAndSaved) {
     Click({11, 13, 2, 14, 14});
     window->pnlOrigin->rdoDriveways->click();
     Click({11, 20});
-    EXPECT_THAT(prompts.asked, ElementsAre("Please select one of the highlighted nodes.", "Deleting Origin 3 (Node: 14).  Are you sure?",
-                                           HasSubstr("currently defined as an origin")));
+    EXPECT_THAT(prompts.asked,
+                ElementsAre("Please select one of the highlighted nodes.", "Deleting Origin 3 (Node: 14).  Are you sure?",
+                            HasSubstr("currently defined as an origin")));
     window->pnlOrigin->btnOK->click();
     EXPECT_EQ(Buttons(), "++++++");
 
@@ -203,7 +204,8 @@ TEST_F(StudyWindow, DevelopmentsNeedNamesOfTheirOwn) {
         dialog.edtDev->setText(name);
         dialog.btnSave->click();
     }
-    EXPECT_THAT(prompts.asked, ElementsAre("You already have a development with this name.", "Development Name cannot be blank."));
+    EXPECT_THAT(prompts.asked,
+                ElementsAre("You already have a development with this name.", "Development Name cannot be blank."));
     EXPECT_EQ(dm.dmTIADevelopment.GetDev(dialog.SelectedDevID()).Name, " École");
     dialog.btnDelete->click();
     EXPECT_EQ(dialog.SelectedDevID(), mall);

@@ -34,7 +34,7 @@ FutureScenariosPanel::FutureScenariosPanel(TIAWorkspace& workspace)
     table->addLayout(selection, 0, 0, 1, 3);
     table->addWidget(new QLabel("Year(s)"), 1, 1, Qt::AlignHCenter);
     table->addWidget(new QLabel("Growth Rate %"), 1, 2, Qt::AlignHCenter);
-    for (int line = 2; Row& row : rows) {
+    for (int line = 2; Row & row : rows) {
         row = {new QRadioButton, new TFloatEdit(0, 0, 1000), new TFloatEdit(2, 0, 100), {}};
         row.rdoScen->setAutoExclusive(false); // they show what is stored
         row.rdoScen->setToolTip("Use this scenario for the future volumes");
@@ -76,7 +76,7 @@ void FutureScenariosPanel::DoShowScenarios() {
 void FutureScenariosPanel::DoLoadScenarios() {
     std::vector<FutureScenario> scenarios = work.dmTIA.FutureScenarios();
     scenarios.resize(rows.size());
-    for (std::size_t i = 0; Row& row : rows) {
+    for (std::size_t i = 0; Row & row : rows) {
         row.stored = scenarios[i++];
         const bool usable = row.stored.Year > 0 && row.stored.GrowthRate > 0;
         row.edtY->SetValue(row.stored.Year);

@@ -11,8 +11,8 @@ using Form = TfrmTIADeveloment;
 
 constexpr struct {
     const char *label, *hint;
-    QLineEdit* Form::* edit;
-    std::string TDevelopment::* text;
+    QLineEdit* Form::*edit;
+    std::string TDevelopment::*text;
     int length = 50;
 } kTexts[] = {{"Development Name", "Enter development name  (Required)", &Form::edtDev, &TDevelopment::Name},
               {"Description", "Enter development description", &Form::edtDesc, &TDevelopment::Desc, 500},
@@ -24,8 +24,8 @@ constexpr struct {
 
 constexpr struct {
     const char *label, *hint;
-    QDateEdit* Form::* picker;
-    TDateTime TDevelopment::* date;
+    QDateEdit* Form::*picker;
+    TDateTime TDevelopment::*date;
 } kDates[] = {{"Analysis Date", "Enter development analysis date", &Form::dtpADate, &TDevelopment::ADate},
               {"Open Date", "Enter development open date", &Form::dtpODate, &TDevelopment::ODate}};
 
@@ -149,7 +149,8 @@ void TfrmTIADeveloment::btnSaveClick() {
 
     TDevelopment development = FEditState == esNew ? TDevelopment() : dmTIADevelopment.FCurrentDevelopment;
     for (const auto& input : kTexts) development.*input.text = (this->*input.edit)->text().toStdString();
-    for (const auto& input : kDates) development.*input.date = static_cast<TDateTime>(kDayZero.daysTo((this->*input.picker)->date()));
+    for (const auto& input : kDates)
+        development.*input.date = static_cast<TDateTime>(kDayZero.daysTo((this->*input.picker)->date()));
     if (FEditState == esNew)
         dmTIADevelopment.DoDevelopmentInsert(development);
     else

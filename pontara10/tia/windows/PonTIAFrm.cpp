@@ -31,8 +31,8 @@ public:
 } // namespace
 
 TfrmTIA::TfrmTIA(IMainWindow& main, TrafficImpactStudy& trafficImpact)
-    : SuiteDialog(nullptr, Qt::Window), TIAWorkspace(trafficImpact.dmTIA, *main.FLoadedNetwork), MapPanel1(new TMapPanel6), Main(main),
-      study(trafficImpact), scenariosShownAtOpening(FNet.bScenarioInclude), mapArea(new QWidget) {
+    : SuiteDialog(nullptr, Qt::Window), TIAWorkspace(trafficImpact.dmTIA, *main.FLoadedNetwork), MapPanel1(new TMapPanel6),
+      Main(main), study(trafficImpact), scenariosShownAtOpening(FNet.bScenarioInclude), mapArea(new QWidget) {
     mapSettings.LoadColors();
     auto* rows = new QVBoxLayout(this);
     auto* mapAlone = new QVBoxLayout(mapArea);
@@ -72,7 +72,8 @@ void TfrmTIA::CheckIntegrity() {
 
 // ---- tool bar ----
 
-QAction* TfrmTIA::AddTool(QToolBar& bar, const char* picture, const QString& caption, const QString& hint, std::function<void()> command) {
+QAction* TfrmTIA::AddTool(QToolBar& bar, const char* picture, const QString& caption, const QString& hint,
+                          std::function<void()> command) {
     QAction* tool = bar.addAction(Picture(picture), caption, this, [this, command = std::move(command)] { Command(command); });
     tool->setToolTip(hint);
     return tool;
@@ -83,21 +84,26 @@ QToolBar* TfrmTIA::BuildToolBar() {
     bar->setIconSize({24, 24});
     bar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     bar->setStyleSheet("QToolBar{background:white;border:0;border-bottom:1px solid #d3d8dd;padding:3px;spacing:2px}");
-    dxDevelopments = AddTool(*bar, "traffic-impact", "Manage Developments", "Add, Delete, and Modify Developments", [this] { dxDevelopmentsClick(); });
+    dxDevelopments = AddTool(*bar, "traffic-impact", "Manage Developments", "Add, Delete, and Modify Developments",
+                             [this] { dxDevelopmentsClick(); });
     dxTGBarBtn = AddTool(*bar, "trip-generation", "Trip Generation", "Input Trip Volumes", [this] { pnlHarbek->Open(); });
-    dxODBarButton = AddTool(*bar, "origins-driveways", "Origins / Driveways", "Define Orgin and Destination Points", [this] { pnlOrigin->Open(); });
+    dxODBarButton = AddTool(*bar, "origins-driveways", "Origins / Driveways", "Define Orgin and Destination Points",
+                            [this] { pnlOrigin->Open(); });
     bar->addSeparator();
     dxRoutingBarButton = AddTool(*bar, "routing", "Routing", "View or Update Routes", [this] { pnlRouting->Open(); });
-    dxVolDistBarButton = AddTool(*bar, "trip-distribution", "Trip Distribution", "View or Adjust Distribution Percentages", [this] { pnlTripDist->Open(); });
+    dxVolDistBarButton = AddTool(*bar, "trip-distribution", "Trip Distribution", "View or Adjust Distribution Percentages",
+                                 [this] { pnlTripDist->Open(); });
     dxTripAssignBarButton = AddTool(*bar, "trip-assignment", "Trip Assignment",
-                                    "View Volume Assignments, Set Future Scenerios, and Choose Developments to Analyze", [this] { pnlTripAssn->Open(); });
+                                    "View Volume Assignments, Set Future Scenerios, and Choose Developments to Analyze",
+                                    [this] { pnlTripAssn->Open(); });
     bar->addSeparator();
     bar->addWidget(cboDevelopment = new QComboBox);
     cboDevelopment->setFixedWidth(154);
     cboDevelopment->setToolTip("The development that the panes show");
     connect(cboDevelopment, &QComboBox::activated, this, [this] { Command([this] { DoChangeDevelopment(); }); });
     bar->addSeparator();
-    btnSaveClose = AddTool(*bar, "save", "Save and Close", "Put the trips on the network and close", [this] { btnSaveCloseClick(); });
+    btnSaveClose =
+        AddTool(*bar, "save", "Save and Close", "Put the trips on the network and close", [this] { btnSaveCloseClick(); });
     bar->addSeparator();
     AddMapTools(*bar);
     return bar;

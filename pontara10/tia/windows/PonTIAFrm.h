@@ -47,7 +47,8 @@ protected:
 
 private:
     QToolBar* BuildToolBar();
-    QAction* AddTool(QToolBar& bar, const char* picture, const QString& caption, const QString& hint, std::function<void()> command);
+    QAction* AddTool(QToolBar& bar, const char* picture, const QString& caption, const QString& hint,
+                     std::function<void()> command);
     TIAPane* OpenPane() const; // null while none is
     void DoEnableButtons();
     void DoLoadDevelopmentList(int DevID); // selects that one, or the first

@@ -12,7 +12,7 @@ namespace {
 
 constexpr struct {
     const char *caption, *hint;
-    Colour TIAMapSettings::* colour;
+    Colour TIAMapSettings::*colour;
 } kColourMenus[] = {{"Origin Color", "Color of Origins", &TIAMapSettings::FOriginColor},
                     {"Driveway Color", "Color used to draw driveways.", &TIAMapSettings::FDrivewayColor},
                     {"Route Color", "Color used when drawing routes.", &TIAMapSettings::FRouteColor},
@@ -45,7 +45,9 @@ void TfrmTIA::ConnectMap() {
         smallestView = FNet.mIsMetric ? 20000 : 8000;
     };
     MapPanel1->OnSetStatus = [this](eLineStat, const std::string&, Colour, bool) { ShowMapMode(); };
-    MapPanel1->OnMouseDown = [this](eLineStat, Qt::MouseButton, Shift, const PointInfo& point, QPoint) { MapPanel1MouseDown(point); };
+    MapPanel1->OnMouseDown = [this](eLineStat, Qt::MouseButton, Shift, const PointInfo& point, QPoint) {
+        MapPanel1MouseDown(point);
+    };
 }
 
 void TfrmTIA::ShowMapMode() {

@@ -80,7 +80,8 @@ QWidget* TfrmHarbek::BuildChoices() {
 
 void TfrmHarbek::BuildGrids() {
     const auto withTrips = [](std::vector<SqlColumn> columns) {
-        columns.insert(columns.end(), {IdColumn("Entering", "Enter", 11), IdColumn("Exiting", "Exit", 11), IdColumn("Total", "Total", 11)});
+        columns.insert(columns.end(),
+                       {IdColumn("Entering", "Enter", 11), IdColumn("Exiting", "Exit", 11), IdColumn("Total", "Total", 11)});
         return columns;
     };
     dbgLandUse = new SqlGrid;

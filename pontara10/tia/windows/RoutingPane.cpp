@@ -7,8 +7,8 @@
 #include <QBoxLayout>
 
 ManualRoutePanel::ManualRoutePanel(QWidget* over, TIAWorkspace& workspace, Commands commands)
-    : TIAFloatingPanel(over, workspace, "Manual Route", {510, 1, 390, 240}), lblManual(new QLabel), lbxManualRoutes(new QListWidget),
-      spbBack(Button("Back", "Remove Last Selected Node", std::move(commands.back))),
+    : TIAFloatingPanel(over, workspace, "Manual Route", {510, 1, 390, 240}), lblManual(new QLabel),
+      lbxManualRoutes(new QListWidget), spbBack(Button("Back", "Remove Last Selected Node", std::move(commands.back))),
       spbSaveRoute(Button("Save Route", "Save Manual Route", std::move(commands.save))),
       spdManualClose(TitleButton("Close", "Close", std::move(commands.close))) {
     lblManual->setWordWrap(true);
@@ -37,13 +37,15 @@ void ManualRoutePanel::ShowRoute(const ManualRoute& route) {
 RoutingPane::RoutingPane(QWidget* over, TIAWorkspace& workspace)
     : TIAPane(over, workspace, "Routing", {560, 400}), rdoQuickest(new QRadioButton("Quickest (time)")),
       rdoShortest(new QRadioButton("Shortest (distance)")),
-      pnlManual(new ManualRoutePanel(over, workspace, {[this] { spbBackClick(); }, [this] { spbSaveRouteClick(); }, [this] { spdManualCloseClick(); }})),
+      pnlManual(new ManualRoutePanel(
+          over, workspace, {[this] { spbBackClick(); }, [this] { spbSaveRouteClick(); }, [this] { spdManualCloseClick(); }})),
       lblChanged(new QLabel("The trips will be distributed anew with OK.")) {
     TitleButton("Recalculate Routes", "Recalculate All Routes Not Designated Manual", [this] { btnReCalcClick(); });
     auto* methods = new QHBoxLayout;
     for (QRadioButton* method : {rdoQuickest, rdoShortest}) {
         methods->addWidget(method);
-        connect(method, &QRadioButton::clicked, this, [this] { work.Command([this] { DoUpdateRouteMethod(rdoQuickest->isChecked()); }); });
+        connect(method, &QRadioButton::clicked, this,
+                [this] { work.Command([this] { DoUpdateRouteMethod(rdoQuickest->isChecked()); }); });
     }
     methods->addStretch();
     body->addLayout(methods);
@@ -59,9 +61,11 @@ RoutingPane::RoutingPane(QWidget* over, TIAWorkspace& workspace)
         work.Command([&] { FlagChanged(IntOf(row, "RouteID"), column.field, SqlRow::ToInt(value) != 0); });
     };
     subscriptions.push_back(dbgRouting->CellDoubleClicked.Subscribe([this](const SqlRow& row, int) {
-        if (row.Int("Define") && !manual) work.Command([&] { BeginManualRoute(work.dmTIA.Route(IntOf(row, "RouteID")).value()); });
+        if (row.Int("Define") && !manual)
+            work.Command([&] { BeginManualRoute(work.dmTIA.Route(IntOf(row, "RouteID")).value()); });
     }));
-    pgcRoutes = AddDirectionTabs("Inbound Routes", "Outbound Routes", dbgRouting, [this](bool inbound) { tbcRoutesChange(inbound); });
+    pgcRoutes =
+        AddDirectionTabs("Inbound Routes", "Outbound Routes", dbgRouting, [this](bool inbound) { tbcRoutesChange(inbound); });
     body->addWidget(lblChanged);
     setFocusProxy(dbgRouting);
 }
@@ -81,7 +85,8 @@ bool RoutingPane::Store() {
 
 void RoutingPane::tbcRoutesChange(bool inbound) {
     dbgRouting->SetEmptyText(inbound ? "<No Inbound Routes Defined>" : "<No Outbound Routes Defined>");
-    dbgRouting->SetQuery([this, inbound] { return work.dmTIA.Rows(qryGetRoutesByDirection, work.FCurDev.ID, inbound); }, "RouteID");
+    dbgRouting->SetQuery([this, inbound] { return work.dmTIA.Rows(qryGetRoutesByDirection, work.FCurDev.ID, inbound); },
+                         "RouteID");
 }
 
 void RoutingPane::SetRoutingChanged(bool changed) {

@@ -74,7 +74,8 @@ SitePointsPane::SitePointsPane(QWidget* over, TIAWorkspace& workspace)
     body->addLayout(kinds);
     dbgOrigins = AddGrid(SiteKind::Origin);
     dbgDriveways = AddGrid(SiteKind::Driveway);
-    new QShortcut(Qt::Key_Delete, dbgOrigins, [this] { work.Command([this] { DeleteKeyPressed(); }); }, Qt::WidgetShortcut);
+    new QShortcut(
+        Qt::Key_Delete, dbgOrigins, [this] { work.Command([this] { DeleteKeyPressed(); }); }, Qt::WidgetShortcut);
 }
 
 SqlGrid* SitePointsPane::AddGrid(SiteKind kind) {

@@ -73,7 +73,8 @@ void TIAMapPainter::DrawSitePoint(SiteKind kind, const SitePoint& point) {
     font.setPixelSize(qRound(std::min(radius * (label.size() > 2 ? 0.8 : 1.2), 400.0)));
     painter.setFont(font);
     painter.setPen(Shown(ContrastTextColor(fill)));
-    painter.drawText(QRectF(*centre, QSizeF()).adjusted(-radius, -radius, radius, radius), Qt::AlignCenter | Qt::TextDontClip, label);
+    painter.drawText(QRectF(*centre, QSizeF()).adjusted(-radius, -radius, radius, radius), Qt::AlignCenter | Qt::TextDontClip,
+                     label);
 }
 
 void TIAMapPainter::DrawRouteLeg(int from, int to) {

@@ -45,7 +45,8 @@ TIAFloatingPanel::TIAFloatingPanel(QWidget* over, TIAWorkspace& workspace, const
     : QFrame(over, Qt::SubWindow), work(workspace), titleLabel(new QLabel(title)), body(new QVBoxLayout), strip(new QHBoxLayout),
       grip(new QSizeGrip(this)) {
     setObjectName("pane");
-    setStyleSheet("#pane{background:" + kPaneColour.name() + ";border:1px solid #9aa5ae}"
+    setStyleSheet("#pane{background:" + kPaneColour.name() +
+                  ";border:1px solid #9aa5ae}"
                   "#strip{background:white;border-bottom:1px solid #d3d8dd}");
     titleLabel->setStyleSheet("font-size:19px;font-weight:300;color:#151515");
     auto* top = new QFrame;
@@ -147,7 +148,8 @@ SqlGrid* TIAPane::NewGrid(std::vector<SqlColumn> columns, const QString& emptyTe
     return grid;
 }
 
-QTabBar* TIAPane::AddDirectionTabs(const QString& inbound, const QString& outbound, SqlGrid* grid, std::function<void(bool)> fill) {
+QTabBar* TIAPane::AddDirectionTabs(const QString& inbound, const QString& outbound, SqlGrid* grid,
+                                   std::function<void(bool)> fill) {
     auto* tabs = new QTabBar;
     tabs->addTab(inbound);
     tabs->addTab(outbound);

@@ -42,7 +42,8 @@ public:
 
 protected:
     QPushButton* Button(const QString& caption, const QString& hint, std::function<void()> command);
-    QPushButton* TitleButton(const QString& caption, const QString& hint, std::function<void()> command); // left of the earlier ones
+    QPushButton* TitleButton(const QString& caption, const QString& hint,
+                             std::function<void()> command); // left of the earlier ones
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
@@ -72,16 +73,17 @@ public:
     QPushButton* btnOK;
 
 protected:
-    virtual void Load() = 0;                // before it is shown
-    virtual bool Store() { return true; }   // before it is hidden, when what was being typed has been posted
+    virtual void Load() = 0;                         // before it is shown
+    virtual bool Store() { return true; }            // before it is hidden, when what was being typed has been posted
     virtual SqlGrid* RouteGrid() { return nullptr; } // whose current row is the route on the map
 
     void FollowRouteGrid(); // makes it so
     SqlGrid* NewGrid(std::vector<SqlColumn> columns, const QString& emptyText = {});
     // Two tabs in the body, with the grid below them; its rows are those of the direction in front.
-    QTabBar* AddDirectionTabs(const QString& inbound, const QString& outbound, SqlGrid* grid, std::function<void(bool inbound)> fill);
+    QTabBar* AddDirectionTabs(const QString& inbound, const QString& outbound, SqlGrid* grid,
+                              std::function<void(bool inbound)> fill);
 };
 
 SqlColumn IdColumn(const char* field, const QString& title, double share); // a centred number
-bool Confirmed(const std::string& question);                              // "Yes" and "No"
+bool Confirmed(const std::string& question);                               // "Yes" and "No"
 void Tell(const std::string& message);

@@ -25,7 +25,8 @@ QWidget* Titled(const QString& title, QWidget* content) {
 } // namespace
 
 TripAssignmentPane::TripAssignmentPane(QWidget* over, TIAWorkspace& workspace)
-    : TIAPane(over, workspace, "Trip Assignment", {590, 680}), grdTripAssn(NewGrid({})), scenarios(new FutureScenariosPanel(workspace)) {
+    : TIAPane(over, workspace, "Trip Assignment", {590, 680}), grdTripAssn(NewGrid({})),
+      scenarios(new FutureScenariosPanel(workspace)) {
     grdTripAssn->ShowFooter(true);
     directions = AddDirectionTabs("Inbound", "Outbound", grdTripAssn, [this](bool inbound) { ShowDirection(inbound); });
 

@@ -11,17 +11,13 @@ using Pane = TripGenerationPane;
 
 // Row by row.
 constexpr struct {
-    TFloatEdit* Pane::* edit;
-    int TripGeneration::* trips;
+    TFloatEdit* Pane::*edit;
+    int TripGeneration::*trips;
     bool typed = false;
-} kCells[] = {{&Pane::edtTripsIn, &TripGeneration::TripsIn, true},
-              {&Pane::edtTripsOut, &TripGeneration::TripsOut, true},
-              {&Pane::edtTotalTrips, &TripGeneration::TripsTot},
-              {&Pane::edtPbIn, &TripGeneration::PbIn, true},
-              {&Pane::edtPbOut, &TripGeneration::PbOut},
-              {&Pane::edtTotalPb, &TripGeneration::PbTot},
-              {&Pane::edtAdjIn, &TripGeneration::TotIn},
-              {&Pane::edtAdjOut, &TripGeneration::TotOut},
+} kCells[] = {{&Pane::edtTripsIn, &TripGeneration::TripsIn, true}, {&Pane::edtTripsOut, &TripGeneration::TripsOut, true},
+              {&Pane::edtTotalTrips, &TripGeneration::TripsTot},   {&Pane::edtPbIn, &TripGeneration::PbIn, true},
+              {&Pane::edtPbOut, &TripGeneration::PbOut},           {&Pane::edtTotalPb, &TripGeneration::PbTot},
+              {&Pane::edtAdjIn, &TripGeneration::TotIn},           {&Pane::edtAdjOut, &TripGeneration::TotOut},
               {&Pane::edtTotAdj, &TripGeneration::TotTot}};
 
 constexpr double kMostTrips = 99999999.9;
@@ -61,7 +57,8 @@ void TripGenerationPane::ShowTrips(const TripGeneration& value) {
 
 // Imported pass-by trips need not leave as they enter; they stay so until something else is typed.
 void TripGenerationPane::CalcTrips() {
-    const int entering = Round(edtTripsIn->GetValue()), exiting = Round(edtTripsOut->GetValue()), passBy = Round(edtPbIn->GetValue());
+    const int entering = Round(edtTripsIn->GetValue()), exiting = Round(edtTripsOut->GetValue()),
+              passBy = Round(edtPbIn->GetValue());
     if (entering != trips.TripsIn || exiting != trips.TripsOut || passBy != trips.PbIn)
         ShowTrips(TripGeneration::Of(entering, exiting, passBy));
 }
