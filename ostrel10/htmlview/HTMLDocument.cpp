@@ -103,7 +103,10 @@ static void PaintBorder(QPainter& painter, const HTMLItem& item, bool hovered) {
 
 static void PaintText(QPainter& painter, const HTMLItem& item, const QColor& ink) {
     painter.setPen(ink);
-    painter.setFont(item.font);
+    QFont font = item.font;
+    font.setUnderline(false); // one line runs under words and blanks alike
+    painter.setFont(font);
+    if (item.font.underline()) painter.fillRect(item.x, item.y + painter.fontMetrics().ascent() + 1, item.width, 1, ink);
     painter.drawText(item.Box(), Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip | Qt::TextSingleLine, item.text);
 }
 

@@ -6,9 +6,11 @@
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QPainter>
 #include <QStyleOption>
+#include <QWidgetAction>
 
 namespace ostrel {
 
@@ -148,22 +150,33 @@ void CGridCtrl::Activate(const QString& typed) {
 
 void CGridCtrl::ChoosePicture() {
     const int col = Col(), row = Row();
+    const std::vector<int> choices = Choices(row, col);
     QMenu menu(this);
-    menu.setStyleSheet(QString("QMenu{icon-size:%1px;menu-scrollable:1}QMenu::item{padding:0;height:20px;width:16px}")
-                           .arg(kPictureSize.width()));
-    for (const int choice : Choices(row, col)) {
+    auto* list = new QListWidget;
+    list->setIconSize(kPictureSize);
+    list->setStyleSheet("QListView{border:0;selection-background-color:#c9e2f6}");
+    list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    list->setFixedSize(kPictureSize.width() + 34, 9 * (kPictureSize.height() + 4) + 2);
+    for (const int choice : choices) {
         QPixmap picture(kPictureSize * devicePixelRatio());
         picture.setDevicePixelRatio(devicePixelRatio());
         picture.fill(Qt::transparent);
         QPainter canvas(&picture);
         DrawPicture(canvas, QRect({}, kPictureSize), choice);
         canvas.end();
-        QAction* action = menu.addAction(picture, " ");
-        action->setData(choice);
-        if (choice == ToInteger(GetCells(col, row))) menu.setActiveAction(action);
+        auto* item = new QListWidgetItem(picture, "", list);
+        item->setSizeHint(kPictureSize + QSize(0, 4));
+        if (choice == ToInteger(GetCells(col, row))) list->setCurrentItem(item);
     }
-    if (const QAction* chosen = menu.exec(viewport()->mapToGlobal(CellRect(col, row).bottomLeft())))
-        Enter(row, col, std::to_string(chosen->data().toInt()));
+    std::optional<int> chosen;
+    for (const auto picked : {&QListWidget::clicked, &QListWidget::activated})
+        connect(list, picked, &menu, [&](const QModelIndex& item) { chosen = choices[item.row()], menu.close(); });
+    auto* holder = new QWidgetAction(&menu);
+    holder->setDefaultWidget(list);
+    menu.addAction(holder);
+    list->setFocus();
+    menu.exec(viewport()->mapToGlobal(CellRect(col, row).bottomLeft()));
+    if (chosen) Enter(row, col, std::to_string(*chosen));
 }
 
 void CGridCtrl::EndEdit() {
