@@ -1,0 +1,157 @@
+#include "ControllerRig.h"
+#include "snmp/ObjectTable.h"
+#include <gmock/gmock.h>
+#include <random>
+
+namespace caldrin {
+namespace {
+
+using Octets = std::vector<uint8_t>;
+using testing::ElementsAre;
+
+SnmpValue Value(const Octets& octets) {
+    SnmpValue value{};
+    return value.SetOctets(kTagOctets, octets), value;
+}
+SnmpValue Value(int number) {
+    SnmpValue value{};
+    return value.SetInteger(kTagInteger, number), value;
+}
+SnmpValue Name(std::string_view name) {
+    SnmpValue value{};
+    return OidToBer(NemaOid(name), value), value;
+}
+
+class Agent : public testing::Test, public ControllerRig {
+protected:
+    static constexpr int kSilence = -1;
+
+    void SetUp() override { Start(); }
+
+    Octets Exchange(ConstBytes request) {
+        BRENIX_UDPIO datagram{.peer = {2, 0, 0, 161, 10, 0, 0, 9}, .length = uint16_t(request.size())};
+        std::ranges::copy(request, datagram.data);
+        c.SetUdpRx(datagram);
+        Steps(2);
+        c.GetUdpTx(datagram);
+        return {datagram.data, datagram.data + (datagram.valid ? datagram.length : 0)};
+    }
+
+    int Ask(uint8_t pdu, std::string_view name, const SnmpValue& value, std::string_view community = "centralkeeper") {
+        MessageBuffer request{};
+        BuildManagerRequest(pdu, community, {Name(name), value}, request);
+        sent.emplace_back(request.data, request.data + request.dataLength);
+        SnmpMessage reply;
+        if (SnmpDecodeRequest(reply, Exchange(request.Content()))) return kSilence;
+        const SnmpValue& got = reply.bindings[0].value;
+        answer.assign(got.Octets().begin(), got.Octets().end());
+        return int(reply.errorStatus);
+    }
+    int Set(std::string_view name, const SnmpValue& value) { return Ask(kSetRequest, name, value); }
+    int Get(std::string_view name) { return Ask(kGetRequest, name, Value(0)); }
+
+    Octets answer;
+    std::vector<Octets> sent;
+};
+
+TEST(ObjectTable, RowNumbersStayAsFilesHoldThem) {
+    const auto rows = ControllerObjects();
+    EXPECT_EQ(rows.size(), 726u);
+    EXPECT_EQ(rows[473].at, STATE_PLACE(database.phase[0].phaseMinimumGreen));
+}
+
+TEST(Ber, IntegersTakeTheFewestOctetsAndReadBack) {
+    for (const auto& [number, octets] :
+         {std::pair<uint32_t, Octets>{127, {2, 1, 0x7F}}, {128, {2, 2, 0, 0x80}}, {1u << 31, {2, 5, 0, 0x80, 0, 0, 0}}}) {
+        uint8_t area[16];
+        BerWriter out(area);
+        out.BerEncodeInteger(kTagInteger, number);
+        ConstBytes written = out.Written();
+        EXPECT_THAT(written, testing::ElementsAreArray(octets));
+        SnmpValue value;
+        EXPECT_EQ(BerDecodeValue(value, written, 40), kNoError);
+        EXPECT_EQ(value.integer, number);
+    }
+}
+
+TEST_F(Agent, StrangersGetNothingAndUsersNoSecret) {
+    for (const char* community : {"publi", "public ", ""})
+        EXPECT_EQ(Ask(kGetRequest, "4.2.1.1.1.0", Value(0), community), kSilence);
+    EXPECT_EQ(work.snmp.agent.snmpInASNParseErrs, 3u);
+    const auto window = [](uint8_t area, uint32_t at, uint8_t length) {
+        return Value({uint8_t(at), uint8_t(at >> 8), uint8_t(at >> 16), area, length, 0});
+    };
+    for (const SnmpValue& secret : {window(1, 45610, 3), window(1, 19753, 1), window(0, STATE_PLACE(transaction.communities), 9),
+                                    window(0, STATE_PLACE(instance), 99)}) {
+        EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", secret, "public"), kNoSuchName);
+        EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", secret), kNoError);
+    }
+    EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", window(1, 92, 2), "public"), kNoError);
+    EXPECT_THAT(answer, ElementsAre(92, 0, 0, 1, 2, 0, 35, 15));
+    db.ports.ip[2].address = {10, 0, 0, 8};
+    EXPECT_EQ(Get("4.2.1.1.1.0"), kSilence);
+    db.ports.ip[2].address = {};
+    c.database.DatabaseClear();
+    EXPECT_EQ(Ask(kGetRequest, "4.2.1.1.1.0", Value(0), ""), kSilence);
+}
+
+TEST_F(Agent, EveryKindOfBlockCanBeReadAndWrittenBack) {
+    db.phase[1].phaseMaximum2 = 300;
+    ASSERT_EQ(Set("4.2.1.11.1.0", Value({0, 0, 2, 1})), kNoError);
+    ASSERT_EQ(Get("4.2.1.11.2.0"), kNoError);
+    EXPECT_THAT(answer, ElementsAre(0, 0, 2, 1, 0, 1, 5, 10, 5, 10, 25, 255, 35, 15, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 4, 0x21, 1,
+                                    2, 5, 6));
+    EXPECT_EQ(Set("4.2.1.11.2.0", Value(answer)), kGenErr);
+    EXPECT_EQ(Set("4.2.1.11.1.0", Value({0, 7, 1, 1, 1, 1, 0, 9})), kBadValue);
+    EXPECT_EQ(work.snmp.blockErrorStatus, 8);
+
+    Set("4.2.6.2.1.0", Value(2));
+    for (uint8_t type = 0; type <= 18; ++type) {
+        ASSERT_EQ(Set("4.2.1.11.1.0", Value({0, type, 2, 3, 2, 2})), kNoError) << int(type);
+        ASSERT_EQ(Get("4.2.1.11.2.0"), kNoError) << int(type);
+        EXPECT_EQ(Set("4.2.1.11.2.0", Value(answer)), type == 15 ? kGenErr : kNoError) << int(type);
+    }
+    EXPECT_EQ(Set("4.2.1.11.2.0", Value({0, 4, 3, 1, 16, 1, 0, 1, 3, 1, 44, 1})), kNoError);
+    EXPECT_THAT(BytesOf(c.state.transaction.split[2].phase[15]), ElementsAre(44, 1, 3, 1));
+    EXPECT_EQ(db.split[2].phase[15].splitTime, 0);
+}
+
+TEST_F(Agent, StmpReadsAndWritesADynamicObjectAndMutatedRequestsDoNoHarm) {
+    EXPECT_EQ(Set("4.1.3.1.1.3.5.1", Name("4.2.1.1.2.1.4.2")), kGenErr);
+    EXPECT_EQ(Set("4.1.3.3.1.2.5", Value(1)), kBadValue);
+    Set("4.1.3.3.1.2.5", Value(2));
+    EXPECT_EQ(Set("4.1.3.1.1.3.5.1", Name("4.2.1.1.2.1.4.2")), kNoError);
+    EXPECT_EQ(Set("4.1.3.1.1.3.5.2", Name("4.2.1.4.9.1.3.2.6")), kNoError);
+    Set("4.1.3.3.1.2.5", Value(1));
+    EXPECT_THAT(Exchange(Octets{0x95, 12, 4, 0}), ElementsAre(0xE5)) << "a split of 1024 s";
+    EXPECT_THAT(Exchange(Octets{0xC0, 0x85}), ElementsAre(0xC0, 0xC5, 5, 0, 0));
+    EXPECT_EQ(Exchange(Octets{0x95, 12, 1, 2}).at(0), 0xD5);
+    EXPECT_EQ(std::tuple(db.phase[1].phaseMinimumGreen, uint16_t(db.split[1].phase[5].splitTime)), std::tuple(12, 258));
+    EXPECT_TRUE(Exchange(Octets{0x8E}).empty());
+
+    Set("4.2.6.2.1.0", Value(2));
+    Set("4.2.1.11.2.0", Value({0, 4, 3, 1, 16, 1, 0, 1, 3, 1, 44, 1}));
+    Set("4.2.6.2.1.0", Value(3));
+    Set("3.2.2.1", Value({84, 0, 0, 1, 4, 0, 1, 2, 3, 4}));
+    Set("3.2.2.2", Value({68, 0, 0}));
+    Set("3.2.2.3", Value({2, 2, 'h', 'i'}));
+    for (const char* name : {"3.2.2.1", "3.2.2.2", "3.2.2.3"}) Ask(kGetRequest, name, Value({64, 0, 0, 1, 4, 0}));
+    Ask(kGetNextRequest, "4.2.6.3.3.5.1.5.32.16", Value(0));
+    sent.push_back({0x95, 12, 1, 2});
+    const char* wanted = std::getenv("FUZZ_ROUNDS");
+    std::mt19937 random(28);
+    for (int round = wanted ? std::atoi(wanted) : 4000; round > 0; --round) {
+        Octets request = sent[random() % sent.size()];
+        for (int spoilt = int(random() % 3); spoilt >= 0; --spoilt)
+            request[request.size() - 1 - random() % (random() % 4 ? std::min<size_t>(request.size(), 20) : request.size())] =
+                uint8_t(random() >> (random() % 2 ? 24 : 29));
+        if (random() % 20 == 0) request.resize(random() % 1025);
+        c.fileOutputEnabled = false;
+        c.database.state.dbSaveDelay = 5;
+        Exchange(request);
+    }
+    EXPECT_GE(c.queues[FreeQueue].count, 60);
+}
+
+} // namespace
+} // namespace caldrin
