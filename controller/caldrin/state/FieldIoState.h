@@ -69,7 +69,51 @@ enum InputFunction : uint16_t {
     kInputFunctions = 318,
 };
 
-enum OutputFunction : uint16_t { kOutTimePlan = 129, kOutOffset = 133, kOutputFunctions = 320 };
+// Output function codes, likewise.
+enum OutputFunction : uint16_t {
+    kOutRed = 1,
+    kOutYellow = 25,
+    kOutGreen = 49,
+    kOutCheck = 73,
+    kOutNext = 81,
+    kOutPhaseOn = 89,
+    kOutRingStatus = 97,
+    kOutSpecial = 103,
+    kOutFaultMonitor = 111,
+    kOutVoltageMonitor,
+    kOutFlashLogic,
+    kOutWatchdog,
+    kOutNotUsed,
+    kOutPreempt,
+    kOutAuxOrPreempt = 122,
+    kOutLoadSwitchFlash = 124,
+    kOutAux,
+    kOutFreeCoord = 128,
+    kOutTimePlan,
+    kOutOffset = 133,
+    kOutAutoFlash = 136,
+    kOutPreemptActive,
+    kOutAudiblePed = 140,
+    kOutCheck9 = 150,
+    kOutNext9 = 158,
+    kOutPhaseOn9 = 166,
+    kOutUcfFlash = 200,
+    kOutPreemptInterval,
+    kOutLogic = 230,
+    kOutFalse = 254,
+    kOutTrue,
+    kOutputFunctions,
+};
+
+// The function code of each pin, by I/O type.
+struct IoMaps {
+    uint16_t inputType1[64], inputType2[120], inputType219[112];
+    uint16_t outputType1[64], outputType2[104], outputType219[128];
+};
+struct IoLogicState {
+    uint8_t logicResult, logicResultPrev;
+    uint16_t logicDelay, logicExtend; // tenths
+};
 
 struct DetectorInput {
     uint8_t state, pulse, faults;
@@ -92,11 +136,18 @@ struct FieldIoState {
     uint8_t pedDetectorInputs[kPedDetectors];
     uint8_t hostDetectorInputs[kDetectors], hostPedInputs[kPedDetectors]; // HostOverride
     uint8_t ioMapRebuildRequest, ioCommCount, cabinetFlashCause, watchdogOutput;
+    uint8_t ioInputType, ioOutputSent, ioCommFault, ioStatusBits, ioStatusReported, cmuStopCount, cabinetFlashCausePrev;
+    uint8_t manualControlArmed, manualControlAdvancePrev, flashInputSelected, flashNoticeSent, keypadStopTime;
+    uint16_t ioCommFaultCount;
+    uint16_t manualControlTimer; // seconds
+    IoMaps maps;
+    IoLogicState logic[20];
 
     PhaseSignal phaseSignals[kPhases];
     ChannelDrive channelDrive[kChannels];
     uint32_t channelGreens, channelYellows, channelReds; // a bit for each channel
-    uint8_t localFlashLatched, dimmingActive;
+    uint8_t localFlashLatched, dimmingActive, flashHalf;
+    uint8_t greenFlashTimer[kChannels], greenFlashCycle[kChannels], pedClearFlashCycle[kChannels]; // tenths
 };
 
 } // namespace caldrin

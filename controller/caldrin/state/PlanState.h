@@ -3,6 +3,19 @@
 
 namespace caldrin {
 
+enum PatternSource : uint8_t { // each time-base source is followed by that of the interconnect
+    kSourceInputs,
+    kSourceOperationalMode,
+    kSourceRemoteOverride,
+    kSourceSystem,
+    kSourceTimeBaseUnderMaster,
+    kSourceTimeBaseAsBackup = 6,
+    kSourceTimeBase = 8,
+    kSourcePreemptDwell = 10,
+};
+constexpr uint8_t kRemoteStopTime = 200; // as remoteOverridePattern
+enum PendingTransfer : uint8_t { kSequencePending = 1, kTimingSetPending = 14 };
+
 // The pattern that is asked for, and the timing set that belongs to it.
 struct PlanState {
     uint8_t patternCommand, patternSource, patternSourceApplied, systemPattern, offsetAdjustment, specialFunctionsNow;
@@ -10,6 +23,9 @@ struct PlanState {
     uint8_t planReloadCountdown; // seconds
     uint16_t masterPatternTimer; // seconds
     uint8_t diamondModeNow, diamondModeLoaded;
+    uint8_t interconnectInUse, patternCommandSeen, diamondModeSeen, pendingTransfer, callInhibitTransferDue, preemptAuxFunctions;
+    uint8_t walk2SavedWalk[kPhases], walk2InEffect[kPhases];
+    PatternRecord patternNow;
 
     uint16_t loadedCycle, loadedOffset;
     uint8_t loadedSplitNumber, loadedSequenceNumber, sequenceLoaded, sequenceInEffect, overlapsOffNow;
