@@ -1,3 +1,4 @@
+#include "LogLines.h"
 #include "PonLaneGroupSUnit.h"
 #include "PonMainFrm.h"
 #include "PonNodeSUnit.h"
@@ -24,15 +25,16 @@ protected:
         window.SaveAs(false);
     }
     // 300 trips from the west into the driveway, in five years at 2 percent.
-    void MakeStudy() {
-        QTimer::singleShot(0, [this] {
+    void MakeStudy(int years = 5) {
+        QTimer::singleShot(0, [this, years] {
             auto& study = dynamic_cast<TfrmTIA&>(*QApplication::activeModalWidget());
             study.dmTIA.dmTIADevelopment.DoDevelopmentInsert({});
             study.FCurDev = study.dmTIA.dmTIADevelopment.FCurrentDevelopment;
             study.Trips().AddSitePoint(SiteKind::Origin, 11);
             study.Trips().AddSitePoint(SiteKind::Driveway, 20);
             study.dmTIA.InsManualTG(study.FCurDev.ID, TripGeneration::Of(300, 0, 0));
-            study.dmTIA.InsFutureScenario(2, 5, true);
+            study.dmTIA.InsFutureScenario(2, years, false);
+            study.dmTIA.SelectFutureScenario(years, 2);
             study.pnlRouting->btnReCalcClick();
             EXPECT_FALSE(window.isVisible());
             study.btnSaveClose->trigger();
@@ -100,6 +102,16 @@ TEST_F(TrafficImpact, UndoingAnOlderEditKeepsItsTrips) {
     net.undoMang.PerformRedo();
     EXPECT_EQ(Warning(), "");
     EXPECT_EQ(int{Eastbound().iTIADevelopmentVolume}, 300);
+}
+
+TEST_F(TrafficImpact, AGrowthBeyondAllNumbersIsAnErrorThatCanBeTakenBack) {
+    SaveAs(folder / "net.pon");
+    const LogLines log;
+    MakeStudy(1000);
+    EXPECT_THAT(log.lines, testing::Contains(testing::HasSubstr("Node #1 could not be calculated")));
+    EXPECT_TRUE(window.isVisible());
+    MakeStudy();
+    EXPECT_EQ(Flow(), 1440); // both developments: 1200 x 1.02^5 = 1325, / 0.92
 }
 
 } // namespace

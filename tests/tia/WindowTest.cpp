@@ -95,7 +95,7 @@ TEST_F(StudyWindow, AnOriginPickedAgainGetsRoutesAndOthersKeepThoseDrawnByHand) 
     window->dxRoutingBarButton->trigger();
     RoutingPane& routing = *window->pnlRouting;
     Click(*routing.dbgRouting, 0, 4);
-    EXPECT_FALSE(routing.isEnabled());
+    EXPECT_FALSE(routing.btnOK->isEnabled() || routing.dbgRouting->isEnabled());
     prompts.answers = {{mrOk}, {mrNo}, {mrOk}};
     Click({1, 4, 3});
     routing.pnlManual->spdManualClose->click();

@@ -28,6 +28,7 @@ FutureScenariosPanel::FutureScenariosPanel(TIAWorkspace& workspace)
     table->setContentsMargins(0, 0, 0, 0);
     table->setVerticalSpacing(3);
     auto* selection = new QHBoxLayout;
+    selection->setSpacing(8);
     selection->addWidget(new QLabel("Current Selection"));
     selection->addWidget(lblCurSel, 1);
     lblCurSel->setStyleSheet("font-weight:bold");

@@ -2,6 +2,7 @@
 #include "CommonExceptionsUnit.h"
 #include "PictureStore.h"
 #include "Prompts.h"
+#include "TIAPane.h"
 #include <QFormLayout>
 #include <QKeyEvent>
 
@@ -74,6 +75,7 @@ QLayout* TfrmTIADeveloment::BuildBar() {
 
 QWidget* TfrmTIADeveloment::BuildInputs() {
     auto* panel = new QWidget;
+    KeepLegibleWhenDisabled(*panel);
     auto* form = new QFormLayout(panel);
     form->setContentsMargins(0, 0, 0, 0);
     form->setLabelAlignment(Qt::AlignRight);

@@ -7,7 +7,7 @@
 #include <QBoxLayout>
 
 ManualRoutePanel::ManualRoutePanel(QWidget* over, TIAWorkspace& workspace, Commands commands)
-    : TIAFloatingPanel(over, workspace, "Manual Route", {510, 1, 390, 240}), lblManual(new QLabel),
+    : TIAFloatingPanel(over, workspace, "Manual Route", {1, 1, 390, 240}), lblManual(new QLabel),
       lbxManualRoutes(new QListWidget), spbBack(Button("Back", "Remove Last Selected Node", std::move(commands.back))),
       spbSaveRoute(Button("Save Route", "Save Manual Route", std::move(commands.save))),
       spdManualClose(TitleButton("Close", "Close", std::move(commands.close))) {
@@ -35,7 +35,7 @@ void ManualRoutePanel::ShowRoute(const ManualRoute& route) {
 }
 
 RoutingPane::RoutingPane(QWidget* over, TIAWorkspace& workspace)
-    : TIAPane(over, workspace, "Routing", {560, 400}), rdoQuickest(new QRadioButton("Quickest (time)")),
+    : TIAPane(over, workspace, "Routing", {610, 360}), rdoQuickest(new QRadioButton("Quickest (time)")),
       rdoShortest(new QRadioButton("Shortest (distance)")),
       pnlManual(new ManualRoutePanel(
           over, workspace, {[this] { spbBackClick(); }, [this] { spbSaveRouteClick(); }, [this] { spdManualCloseClick(); }})),
@@ -135,15 +135,15 @@ void RoutingPane::BeginManualRoute(const RouteDetails& route) {
     changedBeforeManual = bRoutingChanged;
     manual.emplace(work.dmTIA, work.FNet, route);
     pnlManual->ShowRoute(*manual);
-    pnlManual->move(geometry().right() + 10, y());
+    pnlManual->move(x(), geometry().bottom() + 10); // off the middle of the map
     pnlManual->ShowWithin();
-    setEnabled(false);
+    EnableControls(false);
 }
 
 void RoutingPane::EndManualRoute() {
     manual.reset();
     pnlManual->hide();
-    setEnabled(true);
+    EnableControls(true);
     dbgRouting->Reload();
     dbgRouting->setFocus();
 }

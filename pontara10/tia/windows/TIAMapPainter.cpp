@@ -77,17 +77,23 @@ void TIAMapPainter::DrawSitePoint(SiteKind kind, const SitePoint& point) {
                      label);
 }
 
-void TIAMapPainter::DrawRouteLeg(int from, int to) {
-    if (!Place(from) || !Place(to)) return;
-    const TCNode& node = *net.NetNode(to);
-    const TCApproach* link = node.GetApproach(node.FindApproachIdFromNode(from));
-    QPainterPath leg(*Place(from));
-    if (link && link->mApproachIsCurved)
-        leg.cubicTo(Pixel(link->mBezierPoint2), Pixel(link->mBezierPoint1), *Place(to));
-    else
-        leg.lineTo(*Place(to));
-    const double width = std::max(12 * 0.875 * pixelsPerUnit, 4 * fineness);
-    canvas.painter.strokePath(leg, QPen(Shown(settings.FRouteColor), width, Qt::SolidLine, Qt::RoundCap));
+// A light edge sets them off against the dark streets.
+void TIAMapPainter::DrawRouteLegs(const RouteList& path) {
+    QPainterPath legs;
+    for (std::size_t i = 1; i < path.size(); ++i) {
+        const auto from = Place(path[i - 1]), to = Place(path[i]);
+        if (!from || !to) continue;
+        const TCNode& node = *net.NetNode(path[i]);
+        const TCApproach* link = node.GetApproach(node.FindApproachIdFromNode(path[i - 1]));
+        legs.moveTo(*from);
+        if (link && link->mApproachIsCurved)
+            legs.cubicTo(Pixel(link->mBezierPoint2), Pixel(link->mBezierPoint1), *to);
+        else
+            legs.lineTo(*to);
+    }
+    const double width = std::max(12 * 0.875 * pixelsPerUnit, 5 * fineness);
+    canvas.painter.strokePath(legs, QPen(Qt::white, width + 3 * fineness, Qt::SolidLine, Qt::RoundCap));
+    canvas.painter.strokePath(legs, QPen(Shown(settings.FRouteColor), width, Qt::SolidLine, Qt::RoundCap));
 }
 
 // A pin stands on the start, a flag on the finish.
@@ -103,16 +109,16 @@ void TIAMapPainter::DrawEnds(int start, int finish, double factor) {
 
 void TIAMapPainter::DrawRoute(const RouteList& path) {
     if (path.empty()) return;
-    for (std::size_t i = 1; i < path.size(); ++i) DrawRouteLeg(path[i - 1], path[i]);
+    DrawRouteLegs(path);
     DrawEnds(path.front(), path.back(), 2);
 }
 
 void TIAMapPainter::DrawManualRoute(const RouteList& soFar, int destination) {
+    DrawRouteLegs(soFar);
     const double radius = Radius(0.6, 9);
     canvas.painter.setPen(Qt::NoPen);
     canvas.painter.setBrush(Shown(settings.FRouteColor));
     for (const int node : soFar)
         if (const auto centre = Place(node)) canvas.painter.drawEllipse(*centre, radius, radius);
-    for (std::size_t i = 1; i < soFar.size(); ++i) DrawRouteLeg(soFar[i - 1], soFar[i]);
     DrawEnds(soFar.front(), destination, 2.5);
 }

@@ -29,7 +29,7 @@ private:
     std::optional<QPointF> Place(int node) const;
     QPointF Pixel(const PointInfo& point) const;
     double Radius(double factor, double leastPixels) const;
-    void DrawRouteLeg(int from, int to);
+    void DrawRouteLegs(const RouteList& path);
     void DrawEnds(int start, int finish, double factor);
 
     MapCanvas canvas;

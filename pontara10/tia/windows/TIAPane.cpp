@@ -24,6 +24,10 @@ bool Confirmed(const std::string& question) {
     return Prompts().Message({question, mtConfirmation, mbYes | mbNo}) == mrYes;
 }
 
+void KeepLegibleWhenDisabled(QWidget& values) {
+    values.setStyleSheet(":disabled{color:#3f4d5a}");
+}
+
 void Tell(const std::string& message) {
     Prompts().Message({message});
 }
@@ -87,6 +91,12 @@ void TIAFloatingPanel::ShowWithin() {
     move(std::max(std::min(x(), room.width() - width()), 1), std::max(std::min(y(), room.height() - height()), 1));
     show();
     raise();
+}
+
+void TIAFloatingPanel::EnableControls(bool enabled) {
+    for (QWidget* control : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        if (control != grip && control != strip->parentWidget()) control->setEnabled(enabled);
+    for (QWidget* button : strip->parentWidget()->findChildren<QPushButton*>()) button->setEnabled(enabled);
 }
 
 void TIAFloatingPanel::mousePressEvent(QMouseEvent* event) {

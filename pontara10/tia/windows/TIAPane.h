@@ -44,6 +44,7 @@ protected:
     QPushButton* Button(const QString& caption, const QString& hint, std::function<void()> command);
     QPushButton* TitleButton(const QString& caption, const QString& hint,
                              std::function<void()> command); // left of the earlier ones
+    void EnableControls(bool enabled);                       // it can be moved out of the way all the same
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
@@ -86,4 +87,5 @@ protected:
 
 SqlColumn IdColumn(const char* field, const QString& title, double share); // a centred number
 bool Confirmed(const std::string& question);                               // "Yes" and "No"
+void KeepLegibleWhenDisabled(QWidget& values);                             // for what is only shown
 void Tell(const std::string& message);

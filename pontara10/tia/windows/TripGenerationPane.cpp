@@ -34,6 +34,7 @@ TripGenerationPane::TripGenerationPane(QWidget* over, TIAWorkspace& workspace)
     for (int place = 0; const auto& cell : kCells) {
         TFloatEdit* edit = this->*cell.edit = new TFloatEdit(0, cell.typed ? 0 : -kMostTrips, kMostTrips);
         edit->setEnabled(cell.typed);
+        if (!cell.typed) KeepLegibleWhenDisabled(*edit);
         table->addWidget(edit, 1 + place / 3, 1 + place % 3);
         subscriptions.push_back(edit->OnExit.Subscribe([this] { CalcTrips(); }));
         connect(edit, &QLineEdit::returnPressed, this, [this] { focusNextChild(); });
