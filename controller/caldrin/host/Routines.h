@@ -44,6 +44,7 @@ void MonitorTask(Controller& c);
 void UnitStatusTask(Controller& c);
 void ResetOverlapStates(Controller& c);
 void InitOverlapStates(Controller& c);
+void ResetServiceCounters(Controller& c);
 bool AnyPreemptInputActive(Controller& c);
 void DecrementTimers(Controller& c, uint8_t elapsed); // every tick
 void DecrementSecondTimers(Controller& c);            // every second of the clock, as the next

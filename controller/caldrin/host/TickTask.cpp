@@ -200,7 +200,7 @@ void StartTiming(Controller& c) {
     PlanSetUp(c);
     RingTimingStartup(c);
     ResetOverlapStates(c);
-    std::ranges::fill(work.monitor.phaseSecondCounter, 300);
+    ResetServiceCounters(c);
     work.io.localFlashLatched = 0;
 }
 

@@ -62,7 +62,8 @@ PreemptCallState NextCallState(Working& work, int index, bool call) {
     }
     if (record.preemptMaximumPresence && !input.direct.presenceTimer) return kCallTooLong;
     if (call || dropped) return call ? kCallActive : kCallIdle;
-    if (!IsPreemptNumber(record.preemptLink) || work.preempt.preemptLinkCall[record.preemptLink - 1] != index + 1) return kCallEnded;
+    if (!IsPreemptNumber(record.preemptLink) || work.preempt.preemptLinkCall[record.preemptLink - 1] != index + 1)
+        return kCallEnded;
     work.preempt.preemptLinkCall[record.preemptLink - 1] = 0;
     return kCallIdle;
 }
@@ -96,7 +97,8 @@ void SelectPreempt(Working& work) {
 
 bool RunningPriorityHolds(const Working& work) {
     const PreemptState& preempt = work.preempt;
-    if (!IsPriorityNumber(preempt.preemptSelected) || !preempt.priorityRequestState[preempt.preemptSelected - kFirstPriorityNumber])
+    if (!IsPriorityNumber(preempt.preemptSelected) ||
+        !preempt.priorityRequestState[preempt.preemptSelected - kFirstPriorityNumber])
         return false;
     if (preempt.preemptSeqState != kSeqDwell) return preempt.preemptSeqState == kSeqEntry || preempt.preemptSeqState == kSeqTrack;
     for (int ring = 0; ring < kRings; ++ring)
@@ -106,7 +108,8 @@ bool RunningPriorityHolds(const Working& work) {
 
 int PriorityCandidate(const Working& work) {
     const PreemptState& preempt = work.preempt;
-    if (preempt.preemptKind) return preempt.preemptKind == kPriorityKind && RunningPriorityHolds(work) ? preempt.preemptSelected : 0;
+    if (preempt.preemptKind)
+        return preempt.preemptKind == kPriorityKind && RunningPriorityHolds(work) ? preempt.preemptSelected : 0;
     for (int request = 0; request < kPriorityRequests && !preempt.priorityHoldoff; ++request)
         if (preempt.priorityRequestState[request]) return kFirstPriorityNumber + request;
     return 0;

@@ -130,7 +130,8 @@ void PreemptSequence::Reset() {
     preempt.preemptSeqState = preempt.preemptStep = preempt.preemptCoordState = preempt.preemptBusy = 0;
     preempt.preemptMinDurationTimer = preempt.preemptDwellTimer = preempt.preemptExitTimer = preempt.preemptExitCountdown = 0;
     preempt.preemptTimingCode = preempt.preemptDwellPatternNow = preempt.autoFlashActive = preempt.applyAllowedOverlaps = 0;
-    for (auto* flags : {&preempt.preemptRingEntry, &preempt.preemptRingCountdown, &preempt.priorityWaiting, &preempt.priorityServed})
+    for (auto* flags :
+         {&preempt.preemptRingEntry, &preempt.preemptRingCountdown, &preempt.priorityWaiting, &preempt.priorityServed})
         Clear(*flags);
     Clear(preempt.preemptTargets);
     Clear(preempt.preemptOverlapsAllowed);

@@ -44,7 +44,8 @@ PreemptSequence::Next PreemptSequence::Enter() {
 
     const bool hasTrack = preempt.preemptTrackPlan == kTrackToServe;
     if (!hasTrack && Has(kKeepsCoordination)) preempt.preemptCoordState = kCoordinationContinues;
-    if (DwellRecord().preemptAllRedOption & 1 && (hasTrack || !masks.RingReadiness())) preempt.allRedStage = kAllRedAwaitsFreeRings;
+    if (DwellRecord().preemptAllRedOption & 1 && (hasTrack || !masks.RingReadiness()))
+        preempt.allRedStage = kAllRedAwaitsFreeRings;
     hasTrack ? masks.ApplyTrackMasks() : masks.ApplyDwellMasks();
     const bool onlyCommon = overrides && !Has(kSkipTrackOnOverride);
     masks.AllowOverlaps(preempt.preemptStepOverlaps & (onlyCommon ? Flagged(preempt.preemptOverlapsAllowed) : kEveryNumber));
@@ -52,7 +53,8 @@ PreemptSequence::Next PreemptSequence::Enter() {
 }
 
 void PreemptSequence::PlanTargets() {
-    masks.SetTargets(preempt.preemptTrackMode || !Record().preemptTrackGreen ? 0 : SetOf(Record().preemptTrackPhase) & Enableable());
+    masks.SetTargets(preempt.preemptTrackMode || !Record().preemptTrackGreen ? 0
+                                                                             : SetOf(Record().preemptTrackPhase) & Enableable());
     if (!masks.Targets()) return PlanDwell();
     preempt.preemptTrackPlan = kTrackToServe;
     preempt.trackPhaseEnable = kEnableTrackPhases;

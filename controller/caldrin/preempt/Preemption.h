@@ -10,11 +10,16 @@ void UpdatePreemptCalls(Working& work);
 void SelectPreemptCandidate(Working& work);
 void RunPreemptSequence(Controller& c);
 
-enum PriorityOption : uint8_t { kPriorityModeBits = 3, kHoldoffByTimeOnly = 4, kPriorityCoordinated = 16, kSingleRingService = 128 };
+enum PriorityOption : uint8_t {
+    kPriorityModeBits = 3,
+    kHoldoffByTimeOnly = 4,
+    kPriorityCoordinated = 16,
+    kSingleRingService = 128
+};
 enum FurtherPriorityOption : uint8_t { kPriorityStatusFlags = 2, kAlternateTimingWhenFree = 4 };
 enum PriorityMode : uint8_t { kPriorityOff, kPriorityAlways, kPriorityCallsPreempt, kPriorityConditional };
 enum PriorityRequestState : uint8_t { kPriorityCalling = 2, kPriorityRemembered };
-constexpr uint8_t kHoldoffUntilTimeIsUp = 255; // of priorityHoldoff
+constexpr uint8_t kHoldoffUntilTimeIsUp = 255;                       // of priorityHoldoff
 constexpr uint8_t kVoltageMonitorFlashMode = 1, kPhaseFlashMode = 2; // of autoFlashMode
 
 constexpr bool IsPreemptNumber(int number) {

@@ -70,8 +70,8 @@ void DriveOutputs(Working& work) {
     const int running = RunningPreempt(preempt), number = running ? running : FirstOf(preempt.preemptActiveMask);
     if (!IsPreemptNumber(number)) return;
     const uint8_t mode = work.plan.preemptOptions[number - 1].preemptOutputMode;
-    const bool on =
-        running ? mode != kNoOutput && (mode != kOutputInDwell || preempt.preemptSeqState == kSeqDwell) : mode == kOutputFromDelay;
+    const bool on = running ? mode != kNoOutput && (mode != kOutputInDwell || preempt.preemptSeqState == kSeqDwell)
+                            : mode == kOutputFromDelay;
     preempt.preemptOutput[number - 1] = preempt.preemptOutputAny = on ? kOn : 0;
 }
 
@@ -138,7 +138,8 @@ void DecrementSecondTimers(Controller& c) {
     PreemptState& preempt = c.work.preempt;
     MonitorState& monitor = c.work.monitor;
     for (PreemptInput& input : preempt.preemptInput)
-        for (uint16_t* timer : {&input.delayTimer, &input.direct.presenceTimer, &input.fromPriority.presenceTimer}) CountDown(*timer);
+        for (uint16_t* timer : {&input.delayTimer, &input.direct.presenceTimer, &input.fromPriority.presenceTimer})
+            CountDown(*timer);
     CountDown(preempt.preemptDwellTimer);
     for (uint16_t* timer : {&preempt.preemptMinDurationTimer, &preempt.priorityHoldoffTimer, &monitor.preemptStepTimer,
                             &monitor.coordFailTimer, &monitor.coordRecoverTimer})

@@ -34,7 +34,8 @@ void PreemptSequence::ApplyPriorityMasks() {
 PreemptSequence::Next PreemptSequence::AwaitPriorityPhases() {
     const PriorityRecord& record = Priority();
     const bool free = work.coord.patternInEffect == 0 || work.coord.patternInEffect > kPatterns;
-    if ((record.options & kPriorityModeBits) != kPriorityConditional || (record.furtherOptions & kAlternateTimingWhenFree && free)) {
+    if ((record.options & kPriorityModeBits) != kPriorityConditional ||
+        (record.furtherOptions & kAlternateTimingWhenFree && free)) {
         preempt.preemptTimingCode = kPriorityAlternateTiming;
         preempt.priorityTimingSet = record.alternateTiming;
     }

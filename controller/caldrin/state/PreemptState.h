@@ -79,9 +79,10 @@ struct PreemptState {
     uint8_t preemptRingStatus[kRings], preemptRingCountdown[kRings], preemptGreenSnapshot[kRings];
     uint8_t preemptTrackResult, preemptTrackStable, preemptTrackDebounce, preemptTrackMode, preemptTrackPlan;
     uint8_t allRedStage, preemptCallEnded, exitPlanned, autoFlashActive;
-    uint16_t preemptMinDurationTimer, afterExitTimer; // seconds
-    uint8_t preemptDwellTimer;                        // seconds
-    uint8_t preemptExitTimer, preemptExitCountdown;   // ticks
+    uint16_t afterExitTimer;                        // ticks
+    uint16_t preemptMinDurationTimer;               // seconds
+    uint8_t preemptDwellTimer;                      // seconds
+    uint8_t preemptExitTimer, preemptExitCountdown; // ticks
     uint8_t transitPriorityActive, priorityHoldoff;
     uint16_t priorityHoldoffTimer, priorityHoldoffPhases;
     uint8_t priorityWaiting[kPriorityRequests], priorityServed[kPriorityRequests];

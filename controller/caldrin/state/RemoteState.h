@@ -27,6 +27,13 @@ struct RemoteState {
     uint8_t systemSyncControl;
     uint8_t commandBlock[3815]; // area 3 of the memory window
     UploadBuffer uploadBuffer[32];
+
+    // What the command block asks for
+    uint16_t commandBitsCountdown, overrideCountdown; // minutes in the high byte, seconds in the low one
+    uint8_t specialFunctionOutputs[8], auxFunctionOutputs[3];
+    uint8_t remotePreempt, remotePreemptMinutes; // a preempt 1-6 or a priority request 7-10
+    uint16_t remoteVehicleCalls, remotePedCalls; // a bit for each phase
+    uint8_t remoteCallMinutes, remotePedCallTicks;
 };
 
 } // namespace caldrin

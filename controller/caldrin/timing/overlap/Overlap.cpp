@@ -44,7 +44,8 @@ bool Overlap::TimeVehicles() {
 
     OverlapTrailTimes& times = state.overlapTrailTimes[n];
     times.green = record.overlapTrailGreen;
-    if (!work.now.overlapSettings.overlapParentClearance) times = {times.green, record.overlapTrailYellow, record.overlapTrailRed};
+    if (!work.now.overlapSettings.overlapParentClearance)
+        times = {times.green, record.overlapTrailYellow, record.overlapTrailRed};
 
     if (state.overlapTerminating[n] && state.overlapGreen[n]) FreezeOrThaw();
     if (state.overlapTerminating[n] && TimeOwnInterval()) return true;
@@ -221,7 +222,8 @@ void OverlapTask(Controller& c) {
 void InitOverlapStates(Controller& c) {
     NoteIncludedListLength(c);
     const RingView shown(c.work.rings);
-    for (int index = 0; index < kOverlaps; ++index) Overlap(c.work, shown, c.db.overlapOptions[index], index).MatchStartIntervals();
+    for (int index = 0; index < kOverlaps; ++index)
+        Overlap(c.work, shown, c.db.overlapOptions[index], index).MatchStartIntervals();
 }
 
 void ResetOverlapStates(Controller& c) {

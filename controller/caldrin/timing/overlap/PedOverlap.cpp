@@ -41,7 +41,8 @@ bool Overlap::WalkGoesOn() {
 }
 
 bool Overlap::WalkCarriesIntoNextPhase(int ring, int parent) const {
-    if (*std::find_if(includedList.rbegin(), includedList.rend(), [](uint8_t phase) { return phase != 0; }) == parent) return false;
+    if (*std::find_if(includedList.rbegin(), includedList.rend(), [](uint8_t phase) { return phase != 0; }) == parent)
+        return false;
     const int next = NextPhaseInRingSequence(ring, parent);
     if (!OverlapIncludesPhase(next) || !work.calls.phasePedCall[next - 1]) return false;
     const bool coordinated =
