@@ -2,6 +2,7 @@
 #include "database/EventLogs.h"
 #include <csignal>
 #include <gmock/gmock.h>
+#include <random>
 #include <sys/wait.h>
 
 namespace caldrin {
@@ -74,6 +75,31 @@ TEST_F(Frame, KilledWhileSavingTheFileIsWhole) {
         const std::string file = FileContent(File());
         ASSERT_EQ(file.size(), sizeof db);
         EXPECT_EQ(file[9], file.back());
+    }
+}
+
+TEST_F(Frame, NoDatabaseFileMakesTheFirmwareCrashOrHang) {
+    const char* wanted = std::getenv("FUZZ_FILES");
+    for (int seed = wanted ? std::atoi(wanted) : 30; seed > 0; --seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        Start([&](ControllerDatabase& stored) {
+            const unsigned rarity = 1u << seed % 10, values = seed % 3 ? 18 : 256;
+            for (uint8_t& octet : BytesOf(stored).subspan(4))
+                if (random() % rarity == 0) octet = uint8_t(random() % values);
+            stored.unit = {
+                .unitRunEnable = 1, .allRedStartTime = uint8_t(seed % 2), .sequenceModeSetting = uint8_t(seed % 7 % 5)};
+            stored.imageTriggers.triggerFlags = 0;
+            stored.master.masterEnable = 2;
+            stored.ports.portFunction[kMasterPort].asyncLine = 1;
+            for (int phase = 0; phase < kPhases && seed % 4; ++phase) { // so that most get beyond the start-up's checks
+                stored.phase[phase].phaseStartup = kStartNotOn;
+                Copy(stored.phase[phase].phaseConcurrency, DefaultPhase(phase + 1).phaseConcurrency);
+            }
+        });
+        c.clock.SetSystemSeconds(uint32_t(random()));
+        c.fileOutputEnabled = false;
+        for (int second = 0; second < 70; ++second, Seconds(1)) Detector(int(random() % kDetectors + 1), random() % 2);
     }
 }
 

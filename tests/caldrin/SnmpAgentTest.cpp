@@ -141,6 +141,7 @@ TEST_F(Agent, StmpReadsAndWritesADynamicObjectAndMutatedRequestsDoNoHarm) {
     const char* wanted = std::getenv("FUZZ_ROUNDS");
     std::mt19937 random(28);
     for (int round = wanted ? std::atoi(wanted) : 4000; round > 0; --round) {
+        if (round % 1000 == 999) Start(); // the requests may have locked their sender out
         Octets request = sent[random() % sent.size()];
         for (int spoilt = int(random() % 3); spoilt >= 0; --spoilt)
             request[request.size() - 1 - random() % (random() % 4 ? std::min<size_t>(request.size(), 20) : request.size())] =
