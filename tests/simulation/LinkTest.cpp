@@ -147,6 +147,18 @@ TEST_F(LinkTraffic, LanesKnowWhatTheirQueuesHoldUp) {
     EXPECT_TRUE(Link(10, "EB").mLanesStatInfo[1]->GetInterval(0).upExternal);
 }
 
+TEST_F(LinkTraffic, ALaneBetweenTwoBaysHoldsUpTheRightOneOnlyIfThatIsShorter) {
+    for (const auto [left, right, heldUp] : {std::tuple{150, 100, 130 + 79}, {100, 150, 130}}) {
+        BuildArterial(850, [&](NetworkBuilder& builder) {
+            builder.Leg(20, "EB", {1, 130}, {1, 791}, {1, 79});
+            builder.Bays(20, "EB", left, right);
+        });
+        scheduler.BeginSchedulerSimulationInterval(true);
+        const TIntvlStatInfo& middle = Link(20, "EB").mLanesStatInfo[1]->GetInterval(0);
+        EXPECT_EQ(std::tuple(+middle.storeDist, +middle.storeVol), std::tuple(1000, heldUp));
+    }
+}
+
 TEST_F(LinkTraffic, VolumeWithoutALaneStopsTheRun) {
     BuildArterial(700, [](NetworkBuilder& builder) { builder.Leg(20, "NB", {0, 60}, {0, 0}, {0, 0}); });
     log.clear();

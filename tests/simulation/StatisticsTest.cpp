@@ -59,6 +59,16 @@ TEST(Statistics, IntervalsAddUpToTheirRunWithoutTheSeeding) {
               std::tuple(1, 8, 11, 0));
 }
 
+TEST(Statistics, AnIntervalThatHasNotEndedKnowsWhomItServed) {
+    TStatInfo run;
+    CountInterval(run, 0, 0, 0, 0); // leaves three on the link
+    run.BeginStatInfoInterval(1);
+    EXPECT_EQ(+run.GetInterval(1).mServedVehsNumber, 3);
+    run.IncrementVehicleNumber(1, false);
+    run.Record(1).CountPassage({.tickExitLink = true});
+    EXPECT_EQ(+run.GetInterval(1).mServedVehsNumber, 4);
+}
+
 TEST(Statistics, StoredRunsAreAveraged) {
     TStatInfo all;
     int run = 0;

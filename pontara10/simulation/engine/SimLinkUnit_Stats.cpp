@@ -30,8 +30,9 @@ public:
             record.storeDist = left;
             record.storeVol += Demand(0, firstMain);
         }
-        if (const int right = BayLength(lane + 1); right != 0) {
-            if (record.storeDist == 0 || record.storeDist > right) record.storeDist = right;
+        // A queue that is measured against a shorter left bay need not reach the right one.
+        if (const int right = BayLength(lane + 1); right != 0 && (record.storeDist == 0 || record.storeDist > right)) {
+            record.storeDist = right;
             record.storeVol += Demand(firstRightBay, link.mLinkLanesNumberAtExit);
         }
     }

@@ -114,6 +114,7 @@ void TIntvlStatInfo::CarryVehicleCounts(const TIntvlStatInfo* prev) {
     if (!prev) return;
     mInitVehsNumber = mCurVehsNumber = prev->mCurVehsNumber;
     mInitWaitingToEnterVehsNumber = mWaitingToEnterVehsNumber = prev->mWaitingToEnterVehsNumber;
+    mServedVehsNumber = ServedVehs();
 }
 
 void TIntvlStatInfo::CountVehicle(bool bEnterWaiting) {
@@ -123,6 +124,7 @@ void TIntvlStatInfo::CountVehicle(bool bEnterWaiting) {
     }
     ++mEnteredVehsNumber;
     ++mCurVehsNumber;
+    mServedVehsNumber = ServedVehs();
 }
 
 void TIntvlStatInfo::CountPassage(const TVehStatInfo& sti) {
