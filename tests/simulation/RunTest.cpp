@@ -1,6 +1,8 @@
 // What must hold of whole runs.
 #include "PonNetworkSUnit.h"
 #include "SimulationTest.h"
+#include "SimVehTypesUnit.h"
+#include <sstream>
 
 namespace quillon {
 
@@ -55,6 +57,36 @@ TEST_F(WholeRun, TheEnteredVolumesAreServed) {
 }
 
 // The same streets in either unit, driven slice by slice in turn, while the editor changes a network in feet.
+TEST_F(WholeRun, NoSpoiltSettingsBreakIt) {
+    BuildCrossing(OT_SIGNAL, ACTUATED_CONTROLLER_TYPE);
+    Schedule(30, 30);
+    scheduler.gVehicleTypes->SaveDriverVehicles();
+    const std::string sound = FileContent(File(".sim"));
+    constexpr const char* kSpoilt[] = {"0", "-1", "2147483647", "-2147483648", "1e300", "nan", "", "x"};
+    SimRandom dice;
+    for (int round = 0; round < 12; ++round) {
+        SCOPED_TRACE(round);
+        std::istringstream lines(sound);
+        std::string spoilt;
+        for (std::string line; std::getline(lines, line); spoilt += line + '\n')
+            if (const std::size_t equals = line.find('='); equals != line.npos && dice.Random(3) == 0)
+                line.replace(equals + 1, line.npos, kSpoilt[dice.Random(std::size(kSpoilt))]);
+        scheduler.SetForNoFile();
+        for (const char* ending : {".hst", ".s3d"}) std::filesystem::remove(File(ending));
+        PutFile(File(".sim"), spoilt);
+        Open();
+        log.clear();
+        scheduler.mToRecord3d = true;
+        scheduler.StartRecordMode();
+        for (int slice = 0; slice < 130 && scheduler.IsSeedingOrRecording(); ++slice) scheduler.DoWork();
+        SIM_Scene scene;
+        scheduler.DrawScene(scene, 50, false);
+        EXPECT_TRUE(scheduler.mFileIsReady);
+        EXPECT_THAT(log, testing::Not(testing::Contains(testing::HasSubstr("Exception"))));
+        scheduler.StopScheduler();
+    }
+}
+
 TEST_F(WholeRun, AMetricNetworkRunsBesideOneInFeet) {
     const auto streets = [](int reach, int speed) {
         return [=](NetworkBuilder& builder, TCNetwork&) {
