@@ -86,10 +86,10 @@ void TLink::CalcOutlinePts() {
     }
 
     // Heights from the link line, and on a curve the stations along the arc
-    const int arc = mLinkLength + mLinkExitToNode + mNodeToLinkEntry - draft.length;
+    const int arc = AddChk(mLinkLength, mLinkExitToNode + mNodeToLinkEntry) - draft.length;
     const auto station = [&](const PointInfo& point) {
         StationInfo at = PointToStation(draft, point);
-        at.station += arc;
+        at.station = AddChk(at.station, arc);
         return at;
     };
     for (int i = first; i <= last; ++i) {
