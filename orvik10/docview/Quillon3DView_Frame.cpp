@@ -53,6 +53,7 @@ IFrameSource::Rest Quillon3DView::RenderFrame(QSize size) {
 void Quillon3DView::Pick(QSize size) {
     const auto pick = std::exchange(pendingPick, std::nullopt);
     if (!pick || mTourPlayer.IsPlaying()) return;
+    gPlaybackTime = mDocument.mHistory.GetCurrentTime(); // the click may come before the first frame
     mScene.Resize(size);
     mScene.BeginFrame();
     const TimeSlice& list = pick->kind == 'V' ? *mDocument.mHistory.AcquireCurrentSlice() : mDocument.mScenery;

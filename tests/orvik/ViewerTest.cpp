@@ -78,7 +78,8 @@ TEST_F(Viewer, AClickedVehicleIsDescribedAndTracked) {
     ASSERT_TRUE(frame->OpenDocumentFile(file));
     for (int step = 0; step < 12; ++step) Key(Qt::Key_PageDown);
     QWindow& panel = View().ScenePanel();
-    Until([&] { return Time() == 0; });
+    Jump(100); // frames have been drawn
+    Jump(0);
     QTest::mouseClick(&panel, Qt::LeftButton, {}, QPoint(panel.width() / 2, panel.height() / 2));
     Until([&] { return View().Status().vehicle.has_value(); });
     EXPECT_EQ(View().Status().vehicle, (VehicleInfo{"5", "White Sedan", "60.0", "0.0"}));
