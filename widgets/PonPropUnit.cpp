@@ -83,8 +83,7 @@ std::string TPropSheet::CellText(int row, int value, eCellStat& state) const {
     case riPercentOK:
     case riOutput: return FixedToStr(value, info.nDecimals);
     case riCombo:
-        if (value < 0) ThrowRangeError("choice of a row");
-        return value < static_cast<int>(info.ComboValues.size()) ? info.ComboValues[value] : std::string();
+        return value >= 0 && value < std::ssize(info.ComboValues) ? info.ComboValues[value] : std::string();
     case riOverride:
     case riOverDec: {
         const SIM_Overridable stored = OverridableRaw(value);
