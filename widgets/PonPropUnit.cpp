@@ -82,8 +82,7 @@ std::string TPropSheet::CellText(int row, int value, eCellStat& state) const {
     case riDecimal:
     case riPercentOK:
     case riOutput: return FixedToStr(value, info.nDecimals);
-    case riCombo:
-        return value >= 0 && value < std::ssize(info.ComboValues) ? info.ComboValues[value] : std::string();
+    case riCombo: return value >= 0 && value < std::ssize(info.ComboValues) ? info.ComboValues[value] : std::string();
     case riOverride:
     case riOverDec: {
         const SIM_Overridable stored = OverridableRaw(value);

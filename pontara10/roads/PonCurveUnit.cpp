@@ -41,7 +41,8 @@ void TCurvedLink::SetCrosswalk() {
 }
 
 void TCurvedLink::CalcInternalDist() {
-    mLinkLength = AddChk(AddChk(BezierLength(mBezPts), mUpNodeToRTIDist - mNodeToLinkEntry), mDownRTIToNodeDist - mLinkExitToNode);
+    mLinkLength =
+        AddChk(AddChk(BezierLength(mBezPts), mUpNodeToRTIDist - mNodeToLinkEntry), mDownRTIToNodeDist - mLinkExitToNode);
     mInputLinkLength = MulChk(mLinkApproach->InputApproachLinkDistance(), 10) - mLinkExitToNode - mNodeToLinkEntry;
 }
 
