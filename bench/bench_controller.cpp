@@ -1,13 +1,15 @@
 #include "ControllerRig.h"
 #include <benchmark/benchmark.h>
+#include <random>
 
-// An hour of an eight-phase intersection with calls all round: within a second.
+// Within 1 s: an hour of an eight-phase intersection with traffic on every approach.
 static void EmulatedHour(benchmark::State& state) {
     caldrin::ControllerRig rig;
-    rig.Start([](caldrin::ControllerDatabase& db) { db.coordModes.coordOperationalMode = caldrin::kPatternFree; });
+    rig.Start();
+    std::minstd_rand random;
     for (auto _ : state)
         for (int second = 0; second < 3600; ++second) {
-            rig.Detector(second * 8 % 64 + 1, second % 3);
+            for (int detector = 1; detector <= caldrin::kDetectors; detector += 4) rig.Detector(detector, random() % 4 == 0);
             rig.Seconds(1);
         }
 }

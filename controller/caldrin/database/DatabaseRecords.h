@@ -74,7 +74,10 @@ struct CallInhibitProgram { // in force while its phase times
 };
 enum PhasePrivateOption : uint8_t { kPedClearIntoYellow = 1 << 1, kAddedStartTimeOn = 1 << 6 };
 struct PhasePrivateRecord { // the maker's block A
-    uint8_t options, phaseNonConcurrent, addedStartTime, reserved[3];
+    uint8_t options, phaseNonConcurrent, addedStartTime;
+    uint8_t startNextPhase;  // follows a start in this phase's clearance
+    uint8_t pedestrianPhase; // whose heads show this phase's walk; 0: its own
+    uint8_t reserved;
     CallInhibitProgram program;
 };
 struct PhaseWalkRecord { // the maker's block B

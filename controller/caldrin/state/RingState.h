@@ -59,7 +59,7 @@ struct RingState {
     uint8_t ringStartClearance[kRings], ringStartNextPhase[kRings], ringLastPhase[kRings], ringRecordedPhase[kRings];
     uint8_t ringPassage[kRings], ringPassageState[kRings], ringActuations[kRings], ringMaxedOut[kRings];
     uint8_t ringGreenDelay[kRings], ringWalkDelay[kRings]; // seconds
-    uint8_t ringWalkPending[kRings], ringCarriedPedPhase[kRings], ringSkipsRedClear[kRings];
+    uint8_t ringWalkPending[kRings], ringPedPhase[kRings], ringCarriedPedPhase[kRings], ringSkipsRedClear[kRings];
     uint8_t ringCallSuppress[kRings];        // the phase that gave way to a conditional service
     uint16_t ringConditionalMaximum[kRings]; // seconds
     GapReduction gapReduction[kRings];

@@ -1,0 +1,33 @@
+#pragma once
+#include "host/Routines.h"
+
+// From the pattern that is asked for to the tables that the timing runs on: loaded, pending, and then in effect.
+namespace caldrin {
+
+void SelectPattern(Controller& c);
+void ResetStatusBuffers(Controller& c); // a central system's controls lapse
+void LoadActivePattern(Controller& c);
+void LoadPreemptTables(Controller& c);
+
+void BuildPendingTimingSet(Controller& c);
+void ApplyPendingTimingSet(Controller& c);
+void TakeLoadedSequence(PlanState& plan);
+void ApplyPendingSequence(Working& work); // at a barrier, while the controller runs free
+void BuildRingPositions(PlanState& plan);
+void FlagPhasesOutOfSequence(PlanState& plan);
+
+// Changes of the running tables, made anew in every pass.
+void ApplyDiamondTables(PlanState& plan);
+void ApplyTimingOverrides(Controller& c);
+void ApplyWalk2(Working& work);
+
+inline bool InDiamondMode(const Working& work) {
+    return work.now.unit.sequenceModeSetting == kDiamondSequenceMode;
+}
+inline void ChangeOptions(PhaseRecord& phase, unsigned set, unsigned cleared = 0) {
+    phase.phaseOptions = uint16_t((phase.phaseOptions & ~cleared) | set);
+}
+
+constexpr uint8_t kShortestYellow = 30; // tenths, unless short yellows are allowed
+
+} // namespace caldrin

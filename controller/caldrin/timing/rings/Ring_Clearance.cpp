@@ -1,0 +1,154 @@
+#include "timing/plan/Plan.h"
+#include "timing/rings/Ring.h"
+
+// From the yellow to the next green: clearances, red rest and the barrier.
+namespace caldrin {
+
+bool Ring::AdvanceEndsClearance() {
+    return TakeAdvance() && (!calls.manualControlEnable || Stopped());
+}
+
+Ring::Visit Ring::StartYellow() {
+    rings.ringStatusCode[ring] = kInYellow;
+    ShowVehicles(rings.phaseYellowOn);
+    rings.ringTimerG[ring].Start(kInTenths);
+    Enter(kYellowChange);
+    return TimeYellow();
+}
+
+Ring::Visit Ring::TimeYellow() {
+    constexpr uint8_t kSkipsRedWithoutCall = 1 << 2; // a private option
+    const PhaseRecord& phase = Phase();
+    const bool forVehicles = phase.phasePassage || phase.phaseMinimumGreen || (!phase.phaseWalk && !phase.phasePedestrianClear);
+    rings.ringLimitG[ring] = std::max<uint8_t>(phase.phaseYellowChange, forVehicles && !work.now.unit.allowShortYellow ? kShortestYellow : 0);
+    const int remaining = rings.ringLimitG[ring] - rings.ringTimerG[ring].count;
+    if (remaining <= 10 && Private().options & kSkipsRedWithoutCall && !Has(kMinimumRecall | kMaximumRecall) && !calls.phaseVehCall[Index()])
+        rings.ringSkipsRedClear[ring] = kOn;
+    return AdvanceEndsClearance() || remaining <= 0 ? StartRedClearance() : kDoneForTick;
+}
+
+Ring::Visit Ring::StartRedClearance() {
+    rings.ringStatusCode[ring] = kInRedClearance;
+    ShowVehicles(rings.phaseRedOn);
+    rings.ringTimerG[ring].Start(kInTenths);
+    if (calls.ringCtlOmitRedClear[ring] || rings.ringSkipsRedClear[ring]) return Enter(kRedClearanceEnd);
+    Enter(kRedClearance);
+    return TimeRedClearance();
+}
+
+Ring::Visit Ring::TimeRedClearance() {
+    rings.ringLimitG[ring] = Phase().phaseRedClear;
+    const bool over = AdvanceEndsClearance() || rings.ringTimerG[ring].count >= rings.ringLimitG[ring];
+    return over ? Enter(kRedClearanceEnd) : kDoneForTick;
+}
+
+Ring::Visit Ring::EndRedClearance() {
+    enum { kWhenCallsHaveGone = 1, kAlways };
+    rings.ringStartClearance[ring] = 0;
+    const auto stillCalled = [this](int phase) { return IsPhaseNumber(phase) && calls.phaseVehCall[phase - 1]; };
+    const bool callsHaveGone = AnySet(rings.ringNextPhase) && std::ranges::none_of(rings.ringNextPhase, stillCalled);
+    const uint8_t holdsBack = Preempted() ? 0 : work.now.unit.option54;
+    if (holdsBack == kAlways || (holdsBack == kWhenCallsHaveGone && callsHaveGone)) {
+        rings.ringNextPhase[ring] = 0;
+        rings.ringRecordedPhase[ring] = Current();
+    }
+    if (!rings.ringNextPhase[ring]) return StartRedRest();
+    rings.ringCrossing[ring] = 0;
+    return EnterWait(kAwaitingClearances, 4);
+}
+
+bool Ring::OverlapsDelayGreen() const {
+    const auto terminating = [](uint8_t flag) { return flag && flag != kTrailFrozen; };
+    return std::ranges::any_of(work.overlaps.overlapTerminating, terminating) || OverlapHoldsNextPhase(work);
+}
+
+Ring::Visit Ring::AwaitOverlaps() {
+    if (OverlapsDelayGreen()) return Wait(6);
+    if (!Preempted() || !PreemptOmits(rings.ringNextPhase[ring])) return Enter(kGreenStart, kAgain);
+    rings.ringNextPhase[ring] = 0;
+    return EnterWait(kDelayedRedRest, 5);
+}
+
+Ring::Visit Ring::StartRedRest() {
+    rings.ringStatusCode[ring] = kInRedRest;
+    DropConditionalService();
+    if (IsPhaseNumber(Current())) {
+        rings.ringLimitG[ring] = std::max(Phase().phaseRedRevert, work.now.unit.unitRedRevert);
+        rings.ringTimerG[ring].Start(kInTenths);
+        rings.ringLastPhase[ring] = Current();
+    }
+    rings.ringCurrentPhase[ring] = rings.ringNextPhase[ring] = rings.ringCrossing[ring] = 0;
+    return EnterWait(kCrossingToRest, 3);
+}
+
+Ring::Visit Ring::ChooseFromRedRest() {
+    for (const uint8_t phase : SequenceOf(work, ring)) {
+        if (!IsPhaseNumber(phase) || !calls.phaseVehCall[phase - 1] || !AnySet(rings.phaseGreenOn)) continue;
+        if (!CandidateFitsNextPhases(work, ring, phase) || !CandidateFitsCurrentPhases(work, ring, phase)) continue;
+        rings.ringNextPhase[ring] = phase;
+        return CheckGreenStart();
+    }
+    rings.ringBarrierReady[ring] = kOn;
+    return Enter(kRedAtBarrier);
+}
+
+Ring::Visit Ring::CheckGreenStart() {
+    const uint8_t next = rings.ringNextPhase[ring];
+    if (!next || PreemptOmits(next)) return StartRedRest();
+    TakeAdvance(); // one given while the ring rested is not for the red revert
+    return Enter(next == rings.ringLastPhase[ring] ? kRedRevert : kInhibitWait, kAgain);
+}
+
+bool Ring::SomeRingChangesPhase() const {
+    for (int other = 0; other < kRings; ++other)
+        if (rings.ringCurrentPhase[other] && rings.ringNextPhase[other]) return true;
+    return false;
+}
+
+// A ring that finds the others not ready sets its flag again in the same visit, or four rings would never meet.
+Ring::Visit Ring::RestAtBarrier() {
+    if (!rings.ringCrossing[ring]) BeginCrossing();
+    if (rings.ringCrossing[ring]) return Cross();
+    if (work.coord.coordCalcState == kPlanDue) return kDoneForTick;
+    rings.ringBarrierReady[ring] = 0;
+    if (!Preempted() && SomeRingChangesPhase()) SelectDualEntryPhase(work, ring);
+    return rings.ringNextPhase[ring] ? Enter(kDualEntryWait) : ChooseFromRedRest();
+}
+
+Ring::Visit Ring::Cross() {
+    if (!rings.ringNextPhase[ring] && AnySet(rings.ringNextPhase)) SelectDualEntryPhase(work, ring);
+    rings.ringCrossing[ring] = rings.crossingHoldArmed = 0;
+    return EnterWait(rings.ringNextPhase[ring] ? kCrossingToGreen : kCrossingToRest, 3);
+}
+
+// The ring that finds all of them ready chooses for all.
+void Ring::BeginCrossing() {
+    if (work.coord.coordCalcState == kPlanDue || !AllRingsAtBarrier(rings)) return;
+    ApplyPendingSequence(work);
+    SelectNextPhaseGroup(work);
+    if (!AnySet(rings.ringCrossing) || CoordinationHoldsCrossing()) return;
+    Clear(rings.ringBarrierReady);
+    Clear(rings.ringCallSuppress);
+    Clear(rings.ringConditionalMaximum);
+}
+
+// With a return hold, a new pattern is taken up at a barrier instead of at local zero: the rings wait for its points once.
+bool Ring::CoordinationHoldsCrossing() {
+    CoordState& coord = work.coord;
+    const bool toCoordPhase = std::ranges::any_of(rings.ringNextPhase, [&](int next) { return Lists(coord.ringCoordPhase, next); });
+    if (rings.crossingHoldArmed) {
+        if (rings.crossingHoldByCycle || !toCoordPhase) coord.coordActive = rings.crossingHoldByCycle = 0;
+        return false;
+    }
+    if (!coord.coordActive || !work.plan.patternOptionsNow.returnHold || work.plan.patternCommand == coord.patternInEffect) return false;
+    if (!toCoordPhase && coord.localTime > coord.cycleNow - coord.cycleNow / 4) return false;
+    if (!toCoordPhase) rings.crossingHoldByCycle = kOn;
+    Clear(rings.ringCrossing);
+    Clear(rings.ringNextPhase);
+    ClearCoordinatorOmits(coord);
+    coord.coordCalcState = kPlanDue;
+    rings.crossingHoldArmed = coord.cycleStartHold = 3;
+    return true;
+}
+
+} // namespace caldrin
