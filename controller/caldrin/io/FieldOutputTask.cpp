@@ -28,7 +28,7 @@ void RefreshUnitOutputs(Controller& c) {
     if (work.coord.syncPulse) std::fill_n(output + kOutOffset, 3, 0);
     output[kOutFaultMonitor] = !work.unit.outputEnableA;
     output[kOutVoltageMonitor] = !work.unit.outputEnableB;
-    for (int bit = 0; bit < 8 && c.db.specialOutputsFromFunctions; ++bit) output[kOutSpecial + bit] = work.plan.specialFunctionsNow >> bit & 1;
+    for (int bit = 0; bit < 8 && c.db.specialOutputsFromFunctions; ++bit) output[kOutSpecial + bit] = work.remote.specialFunctionOutputs[bit];
     const bool startingUp = work.unit.unitFlashState == kStartupFlash || work.unit.unitFlashState == kFlashHeldByPreempt;
     const bool autoFlash = work.preempt.preemptKind == kAutoFlashKind && work.preempt.preemptStep >= kTrackStep &&
                            work.preempt.preemptStep <= kExitStep;

@@ -43,7 +43,7 @@ private:
     void GatherDetectorCalls() {
         for (int p = 0; p < kPhases; ++p) {
             const PhaseDetectorOutput& detected = work.detectors.phaseDetectorOutputs[p];
-            const bool placed = BitAt(remote.phaseControlGroupVehCall, p) || work.panel.panelPhaseCalls[p];
+            const bool placed = BitAt(remote.phaseControlGroupVehCall, p) || work.panel.panelPhaseCalls[p] || work.remote.remoteVehicleCalls & BitOf(p + 1);
             const bool nonActuated =
                 (calls.callNonActuated1 && Has(p, kNonActuated1)) || (calls.callNonActuated2 && Has(p, kNonActuated2));
             if (detected.vehicleCall || placed || nonActuated) called |= BitOf(p + 1);
@@ -82,7 +82,7 @@ private:
         const bool omitAsked = !coordinated && Asked(p, kInPedOmit, remote.phaseControlGroupPedOmit);
         calls.phasePedOmit[p] = omitAsked || work.coord.coordPedOmit[p] || work.preempt.preemptPedOmit[p];
         calls.phasePedDetector[p] = work.detectors.pedPhaseCall[p];
-        const bool pushed = calls.phasePedDetector[p] || BitAt(remote.phaseControlGroupPedCall, p);
+        const bool pushed = calls.phasePedDetector[p] || BitAt(remote.phaseControlGroupPedCall, p) || work.remote.remotePedCalls & BitOf(p + 1);
         const bool walking = Green(p) && work.io.phaseSignals[p].walk;
         const bool newCall = (pushed && !walking && !omitAsked) || (Has(p, kPedRecall) && !Green(p)) || ManualControlCallsPeds(p);
         calls.phasePedCall[p] = (calls.phasePedCall[p] || newCall) && Has(p, kPhaseEnabled);

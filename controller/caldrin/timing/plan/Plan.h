@@ -5,7 +5,6 @@
 namespace caldrin {
 
 void SelectPattern(Controller& c);
-void ResetStatusBuffers(Controller& c); // a central system's controls lapse
 void LoadActivePattern(Controller& c);
 void LoadPreemptTables(Controller& c);
 

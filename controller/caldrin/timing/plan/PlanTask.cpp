@@ -103,10 +103,6 @@ void SelectPattern(Controller& c) {
     plan.patternSource = timeBase + SelectTimeBaseOrInterconnect(work);
 }
 
-void ResetStatusBuffers(Controller& c) {
-    Clear(c.work.remote.controls);
-}
-
 void PlanSetUp(Controller& c) {
     PlanState& plan = c.work.plan;
     LoadUnitParameters(c);
