@@ -15,7 +15,9 @@ protected:
         uint8_t& byte = c.state.instance.ioInputBytes[(pin - 1) / 8];
         byte = uint8_t((byte & ~(1 << (pin - 1) % 8)) | on << (pin - 1) % 8);
     }
-    int Until(int channel, int colour) { return TicksUntil([&] { return Channel(channel) == colour; }); }
+    int Until(int channel, int colour) {
+        return TicksUntil([&] { return Channel(channel) == colour; });
+    }
     std::string Greens() {
         std::string greens;
         for (int phase = 1; phase <= 8; ++phase)
@@ -142,7 +144,8 @@ TEST_F(Signals, EachBuiltInModeServesItsOrder) {
 TEST_F(Signals, AFaultyConfigurationNeverShowsGreen) {
     const std::pair<Edit, int> kCases[] = {
         {[](auto& db) { db.phase[0].phaseStartup = 0; }, kBadPhaseStartup},
-        {[](auto& db) { db.phase[1].phaseStartup = kStartYellow, db.phasePrivate[1].startNextPhase = 7; }, kStartNextNotInSequence},
+        {[](auto& db) { db.phase[1].phaseStartup = kStartYellow, db.phasePrivate[1].startNextPhase = 7; },
+         kStartNextNotInSequence},
         {[](auto& db) { db.phase[1].phaseStartup = db.phase[7].phaseStartup = kStartGreenWalk; }, kStartPhasesConflict},
         {[](auto& db) { db.phase[4].phaseConcurrency[0] = 2; }, kConcurrencyNotMutual},
         {[](auto& db) { db.unit.sequenceModeSetting = 5; }, kBadSequenceMode},

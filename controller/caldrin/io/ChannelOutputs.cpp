@@ -6,7 +6,7 @@
 namespace caldrin {
 namespace {
 
-enum FlashSetting : uint8_t { kFlashesYellow = 2, kFlashesRed = 4, kOnOtherHalf = 8 };                  // channelFlash
+enum FlashSetting : uint8_t { kFlashesYellow = 2, kFlashesRed = 4, kOnOtherHalf = 8 };                   // channelFlash
 enum FlashColour : uint8_t { kRedBlinks = 1, kYellowBlinks = 2, kGreenBlinks = 4, kRedStaysSteady = 8 }; // channelFlashColours
 enum FlashClearance : uint8_t { kFlashing, kClearingInYellow };                                          // else in red
 
@@ -72,14 +72,16 @@ private:
             CountDown(timer);
         } else {
             io.greenFlashCycle[index] = 0;
-            timer = uint8_t(work.now.unit.allowShortYellow ? greenFlash : std::clamp(yellowTime - kShortestYellow, 0, greenFlash));
+            timer =
+                uint8_t(work.now.unit.allowShortYellow ? greenFlash : std::clamp(yellowTime - kShortestYellow, 0, greenFlash));
         }
     }
 
     void ShowVehicles() {
         const PhaseSignal& signal = io.phaseSignals[source];
         Red(signal.red, kRedBlinks);
-        ShowChange(signal.yellow, work.plan.phaseWalkRecord[source].phaseGreenFlash, work.plan.phaseTableNow[source].phaseYellowChange);
+        ShowChange(signal.yellow, work.plan.phaseWalkRecord[source].phaseGreenFlash,
+                   work.plan.phaseTableNow[source].phaseYellowChange);
         Green(signal.green, kGreenBlinks);
     }
 

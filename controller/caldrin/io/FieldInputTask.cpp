@@ -72,14 +72,16 @@ void WatchMessages(FieldIoState& io, LogState& log, bool arrived) {
 void KeepCabinetFlashCause(Working& work) {
     enum { kNoCause, kCycleFailure = 4, kSequenceFault = 7 };
     const bool cycleFailed = work.monitor.cycleFailFlag && work.now.monitorSettings.cycleFailureFlashes == 1;
-    if (!work.io.ioCommFault) work.io.cabinetFlashCause = cycleFailed ? kCycleFailure : work.rings.sequenceFault ? kSequenceFault : kNoCause;
+    if (!work.io.ioCommFault)
+        work.io.cabinetFlashCause = cycleFailed ? kCycleFailure : work.rings.sequenceFault ? kSequenceFault : kNoCause;
     work.io.cabinetFlashCausePrev = work.io.cabinetFlashCause;
 }
 
 void TimeOutManualControl(FieldIoState& io, uint8_t minutes) {
     const bool wasArmed = std::exchange(io.manualControlArmed, io.input[kInManualControlEnable] && minutes);
     if (!io.manualControlArmed) return;
-    const bool advanced = !std::exchange(io.manualControlAdvancePrev, io.input[kInIntervalAdvance]) && io.input[kInIntervalAdvance];
+    const bool advanced =
+        !std::exchange(io.manualControlAdvancePrev, io.input[kInIntervalAdvance]) && io.input[kInIntervalAdvance];
     if (!wasArmed || advanced) io.manualControlTimer = minutes * 60;
     if (!io.manualControlTimer) io.input[kInManualControlEnable] = 0;
 }

@@ -28,7 +28,9 @@ void RefreshUnitOutputs(Controller& c) {
     if (work.coord.syncPulse) std::fill_n(output + kOutOffset, 3, 0);
     output[kOutFaultMonitor] = !work.unit.outputEnableA;
     output[kOutVoltageMonitor] = !work.unit.outputEnableB;
-    for (int bit = 0; bit < 8 && c.db.specialOutputsFromFunctions; ++bit) output[kOutSpecial + bit] = work.remote.specialFunctionOutputs[bit];
+    for (int bit = 0; bit < 8 && c.db.specialOutputsFromFunctions; ++bit)
+        output[kOutSpecial + bit] = work.remote.specialFunctionOutputs[bit];
+    std::ranges::copy(work.remote.auxFunctionOutputs, output + kOutAux);
     const bool startingUp = work.unit.unitFlashState == kStartupFlash || work.unit.unitFlashState == kFlashHeldByPreempt;
     const bool autoFlash = work.preempt.preemptKind == kAutoFlashKind && work.preempt.preemptStep >= kTrackStep &&
                            work.preempt.preemptStep <= kExitStep;
@@ -92,8 +94,12 @@ bool SendFlashNotice(Controller& c) {
 void UpdatePhaseStatusOutputs(Working& work) {
     const RingState& rings = work.rings;
     for (int p = 0; p < kPhases; ++p)
-        work.io.phaseSignals[p] = {.red = rings.phaseRedOn[p] != 0, .yellow = rings.phaseYellowOn[p] != 0, .green = rings.phaseGreenOn[p] != 0,
-                                   .pedClear = rings.phasePedClearOn[p] != 0, .walk = rings.phaseWalkOn[p] != 0, .dontWalk = rings.phaseDontWalkOn[p] != 0};
+        work.io.phaseSignals[p] = {.red = rings.phaseRedOn[p] != 0,
+                                   .yellow = rings.phaseYellowOn[p] != 0,
+                                   .green = rings.phaseGreenOn[p] != 0,
+                                   .pedClear = rings.phasePedClearOn[p] != 0,
+                                   .walk = rings.phaseWalkOn[p] != 0,
+                                   .dontWalk = rings.phaseDontWalkOn[p] != 0};
 }
 
 void FieldOutputTask(Controller& c) {

@@ -80,7 +80,8 @@ uint8_t* OutputByte(Working& work, unsigned code) {
     if (Within(code, kOutCheck, kOutNotUsed - kOutCheck)) return &work.io.output[code];
     if (Within(code, kOutPreempt, kPreempts)) return &work.preempt.preemptOutput[code - kOutPreempt];
     if (code == kOutPreemptActive) return &work.preempt.preemptOutputAny;
-    if (Within(code, kOutPreemptInterval, sizeof(PreemptStatusOutputs))) return &BytesOf(work.preempt.statusOutputs)[code - kOutPreemptInterval];
+    if (Within(code, kOutPreemptInterval, sizeof(PreemptStatusOutputs)))
+        return &BytesOf(work.preempt.statusOutputs)[code - kOutPreemptInterval];
     if (Within(code, kOutLogic, 20) || Within(code, kOutFalse, 2)) return &work.io.input[code]; // both sides see these
     const bool unused = code == 0 || code == kOutNotUsed || code == 139 || Within(code, 144, 6) || Within(code, 174, 6) ||
                         Within(code, 188, 12) || Within(code, 208, 22) || code >= 253;

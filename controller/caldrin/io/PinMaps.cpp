@@ -181,24 +181,25 @@ constexpr uint16_t kOutputsD219Mode2[32] = {
 // clang-format on
 
 PinList InputListDConnector219(int dMode) {
-switch (dMode) {
-case 1: return kInputsD219Mode1;
-case 2: return kInputsD219Mode2;
-default: return {};
-}
+    switch (dMode) {
+    case 1: return kInputsD219Mode1;
+    case 2: return kInputsD219Mode2;
+    default: return {};
+    }
 }
 
 PinList OutputListDConnector219(int dMode) {
-switch (dMode) {
-case 1: return kOutputsD219Mode1;
-case 2: return kOutputsD219Mode2;
-default: return {};
-}
+    switch (dMode) {
+    case 1: return kOutputsD219Mode1;
+    case 2: return kOutputsD219Mode2;
+    default: return {};
+    }
 }
 
 // Pins beyond the list have no function.
 template <class Codes> void Fill(std::span<uint16_t> pins, const Codes& codes, unsigned functions) {
-    for (size_t pin = 0; pin < pins.size(); ++pin) pins[pin] = pin < std::size(codes) && codes[pin] < functions ? uint16_t(codes[pin]) : 0;
+    for (size_t pin = 0; pin < pins.size(); ++pin)
+        pins[pin] = pin < std::size(codes) && codes[pin] < functions ? uint16_t(codes[pin]) : 0;
 }
 
 // The user's list, or the built-in one.
@@ -220,56 +221,56 @@ void BuildOutputMapType219(std::span<uint16_t> pins, PinList connector) {
 } // namespace
 
 PinList InputListType1(int c1Mode) {
-switch (c1Mode) {
-case 2: return kInputs1Mode2;
-case 3: return kInputs1Mode3;
-case 4: return kInputs1Mode4;
-case 7: return kInputs1Mode7;
-case 8: return kInputs1Mode8;
-default: return kInputs1Default;
-}
+    switch (c1Mode) {
+    case 2: return kInputs1Mode2;
+    case 3: return kInputs1Mode3;
+    case 4: return kInputs1Mode4;
+    case 7: return kInputs1Mode7;
+    case 8: return kInputs1Mode8;
+    default: return kInputs1Default;
+    }
 }
 
 PinList InputListType2(int c1Mode) {
-switch (c1Mode) {
-case 7: return kInputs2Mode7;
-default: return kInputs2Default;
-}
+    switch (c1Mode) {
+    case 7: return kInputs2Mode7;
+    default: return kInputs2Default;
+    }
 }
 
 PinList InputListDConnector(int dMode) {
-switch (dMode) {
-case 6: return kInputsDMode6;
-case 7: return kInputsDMode7;
-case 9: return kInputsDMode9;
-default: return kInputsDDefault;
-}
+    switch (dMode) {
+    case 6: return kInputsDMode6;
+    case 7: return kInputsDMode7;
+    case 9: return kInputsDMode9;
+    default: return kInputsDDefault;
+    }
 }
 
 PinList OutputListType1(int c1Mode) {
-switch (c1Mode) {
-case 2: return kOutputs1Mode2;
-case 3: return kOutputs1Mode3;
-case 4: return kOutputs1Mode4;
-case 7: return kOutputs1Mode7;
-case 8: return kOutputs1Mode8;
-default: return kOutputs1Default;
-}
+    switch (c1Mode) {
+    case 2: return kOutputs1Mode2;
+    case 3: return kOutputs1Mode3;
+    case 4: return kOutputs1Mode4;
+    case 7: return kOutputs1Mode7;
+    case 8: return kOutputs1Mode8;
+    default: return kOutputs1Default;
+    }
 }
 
 PinList OutputListType2(int c1Mode) {
-switch (c1Mode) {
-case 7: return kOutputs2Mode7;
-default: return kOutputs2Default;
-}
+    switch (c1Mode) {
+    case 7: return kOutputs2Mode7;
+    default: return kOutputs2Default;
+    }
 }
 
 PinList OutputListDConnector(int dMode) {
-switch (dMode) {
-case 6: return kOutputsDMode6;
-case 7: return kOutputsDMode7;
-default: return kOutputsDDefault;
-}
+    switch (dMode) {
+    case 6: return kOutputsDMode6;
+    case 7: return kOutputsDMode7;
+    default: return kOutputsDDefault;
+    }
 }
 
 void BuildInputMapType1(Controller& c) {
@@ -283,7 +284,8 @@ void BuildInputMapType2(Controller& c) {
     const std::span pins = c.work.io.maps.inputType2;
     c.work.io.ioMapRebuildRequest = 0;
     Fill(pins.first(72), mode == kUserC1Mode, c.db.userMaps.userInputMapType2, InputListType2(mode), kInputFunctions);
-    Fill(pins.subspan(72), dMode == kUserDMode, c.db.userMaps.userInputMapDConnector, dMode ? InputListDConnector(dMode) : PinList(), kInputFunctions);
+    Fill(pins.subspan(72), dMode == kUserDMode, c.db.userMaps.userInputMapDConnector,
+         dMode ? InputListDConnector(dMode) : PinList(), kInputFunctions);
 }
 
 void BuildInputMapType219(Controller& c) {

@@ -43,7 +43,8 @@ private:
     void GatherDetectorCalls() {
         for (int p = 0; p < kPhases; ++p) {
             const PhaseDetectorOutput& detected = work.detectors.phaseDetectorOutputs[p];
-            const bool placed = BitAt(remote.phaseControlGroupVehCall, p) || work.panel.panelPhaseCalls[p] || work.remote.remoteVehicleCalls & BitOf(p + 1);
+            const bool placed = BitAt(remote.phaseControlGroupVehCall, p) || work.panel.panelPhaseCalls[p] ||
+                                work.remote.remoteVehicleCalls & BitOf(p + 1);
             const bool nonActuated =
                 (calls.callNonActuated1 && Has(p, kNonActuated1)) || (calls.callNonActuated2 && Has(p, kNonActuated2));
             if (detected.vehicleCall || placed || nonActuated) called |= BitOf(p + 1);
@@ -82,7 +83,8 @@ private:
         const bool omitAsked = !coordinated && Asked(p, kInPedOmit, remote.phaseControlGroupPedOmit);
         calls.phasePedOmit[p] = omitAsked || work.coord.coordPedOmit[p] || work.preempt.preemptPedOmit[p];
         calls.phasePedDetector[p] = work.detectors.pedPhaseCall[p];
-        const bool pushed = calls.phasePedDetector[p] || BitAt(remote.phaseControlGroupPedCall, p) || work.remote.remotePedCalls & BitOf(p + 1);
+        const bool pushed =
+            calls.phasePedDetector[p] || BitAt(remote.phaseControlGroupPedCall, p) || work.remote.remotePedCalls & BitOf(p + 1);
         const bool walking = Green(p) && work.io.phaseSignals[p].walk;
         const bool newCall = (pushed && !walking && !omitAsked) || (Has(p, kPedRecall) && !Green(p)) || ManualControlCallsPeds(p);
         calls.phasePedCall[p] = (calls.phasePedCall[p] || newCall) && Has(p, kPhaseEnabled);
@@ -97,8 +99,8 @@ private:
         calls.phaseCallMemory[p] = (calls.phaseCallMemory[p] || detected) && !Has(p, kNonLockMemory) && !Green(p);
         calls.phaseRecallKind[p] = Green(p) ? 0 : Has(p, kMaximumRecall) ? 2 : Has(p, kMinimumRecall);
         calls.phaseRecallAny[p] = (calls.phaseRecallKind[p] || input[kInMinRecall]) && Has(p, kPhaseEnabled);
-        const bool byUnit = diamond ? calls.manualControlEnable && p < 8
-                                    : calls.manualControlEnable || remote.unitControl & kExternalRecall;
+        const bool byUnit =
+            diamond ? calls.manualControlEnable && p < 8 : calls.manualControlEnable || remote.unitControl & kExternalRecall;
         const bool byPedestrian = calls.phasePedCall[p] && (diamond || !coordinated || !work.coord.coordPedOmit2[p]);
         const bool bySoftRecall = Has(p, kSoftRecall) && !(timing & BitOf(p + 1)) && AllRingsRest();
         return detected || calls.phaseCallMemory[p] || calls.phaseRecallAny[p] || byUnit || byPedestrian || bySoftRecall ||
@@ -159,8 +161,9 @@ private:
         calls.ringCtlMaxInhibit[ring] =
             asked(kInR1InhibitMax, remote.ringControlGroupMaxInhibit) || (coordinated && mode == kCoordMaxInhibit) || byPhase;
         const bool byPattern = work.plan.patternOptionsNow.patternFlags & kPatternMaximum2;
-        calls.ringCtlMax2[ring] = coordinated ? asked(kInR1Max2) || (mode == kCoordMaximum1 && byPattern) || mode == kCoordMaximum2
-                                              : asked(kInR1Max2, remote.ringControlGroupMax2) || byPattern;
+        calls.ringCtlMax2[ring] = coordinated
+                                      ? asked(kInR1Max2) || (mode == kCoordMaximum1 && byPattern) || mode == kCoordMaximum2
+                                      : asked(kInR1Max2, remote.ringControlGroupMax2) || byPattern;
         if (IsPhaseNumber(p + 1) && work.coord.ringHold[ring]) calls.phaseHold[p] = 1;
     }
 

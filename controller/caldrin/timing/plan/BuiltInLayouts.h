@@ -30,7 +30,7 @@ struct DiamondLayout {
 
 enum SequenceMode : uint8_t { kUserSequenceMode, kStandardEightMode, kQuadSequenceMode, kEightInSequenceMode };
 
-const RingLayout& BuiltInLayout(SequenceMode mode);     // not the user's
+const RingLayout& BuiltInLayout(SequenceMode mode);    // not the user's
 const DiamondLayout& DiamondLayoutOf(int diamondMode); // 1 three-phase, 2 separate, any other four-phase
 
 } // namespace caldrin

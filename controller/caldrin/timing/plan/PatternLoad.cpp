@@ -13,7 +13,8 @@ constexpr uint8_t kOnlyLengthens = 3;         // a correction mode
 // What rounding leaves over or takes too much goes to each ring's first phase.
 void ScalePercentSplits(PlanState& plan) {
     if (!(plan.loadedPatternOptions.patternFlags & kSplitsArePercent)) return;
-    for (SplitEntry& split : plan.loadedSplits.phase) split.splitTime = uint16_t((uint32_t(plan.loadedCycle) * split.splitTime + 50) / 100);
+    for (SplitEntry& split : plan.loadedSplits.phase)
+        split.splitTime = uint16_t((uint32_t(plan.loadedCycle) * split.splitTime + 50) / 100);
     for (const auto& ring : plan.loadedSequence.sequenceData) {
         SplitEntry* first = nullptr;
         int sum = 0;

@@ -26,7 +26,9 @@ uint8_t SystemPattern(Working& work) {
     switch (remote.commandBlock[kCommandOctet]) {
     case kCommandsFree: return kPatternFree;
     case kCommandsFlash: return kPatternFlash;
-    case kCommandsPattern: work.plan.offsetAdjustment = remote.commandBlock[kOffsetAdjustOctet]; return remote.commandBlock[kPatternOctet];
+    case kCommandsPattern:
+        work.plan.offsetAdjustment = remote.commandBlock[kOffsetAdjustOctet];
+        return remote.commandBlock[kPatternOctet];
     default: return 0;
     }
 }

@@ -94,7 +94,8 @@ void ApplyTimingOverrides(Controller& c) {
     PreemptState& preempt = c.work.preempt;
     if (preempt.preemptTimingCode) ApplyTimingCode(c);
     for (int overlap = 1; overlap <= kOverlaps && preempt.applyAllowedOverlaps; ++overlap)
-        if (!std::ranges::count(preempt.allowedOverlapList, overlap)) Clear(c.work.now.overlap[overlap - 1].overlapIncludedPhases);
+        if (!std::ranges::count(preempt.allowedOverlapList, overlap))
+            Clear(c.work.now.overlap[overlap - 1].overlapIncludedPhases);
     EnablePriorityPhases(plan, preempt);
     EnableTrackPhases(plan, preempt);
     for (int p = 0; p < kPhases; ++p) ReplaceUnlessZero(plan.phaseTableNow[p].phaseMinimumGreen, preempt.minimumGreenOverride[p]);

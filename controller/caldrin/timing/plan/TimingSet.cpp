@@ -41,7 +41,8 @@ void TakeAlternateOptions(PlanState& plan, const ControllerDatabase& db) {
         if (!phase) continue;
         ChangeOptions(*phase, entry.phaseOptions & kAlternateOptions, kAlternateOptions);
         PhasePrivateRecord& record = plan.phasePrivatePending[entry.phase - 1];
-        record.options = uint8_t((record.options & ~kAlternatePrivateOptions) | (entry.privateOptions & kAlternatePrivateOptions));
+        record.options =
+            uint8_t((record.options & ~kAlternatePrivateOptions) | (entry.privateOptions & kAlternatePrivateOptions));
         if (entry.privateOptions & kAddedStartTimeOn) record.addedStartTime = 0;
         record.phaseNonConcurrent = entry.phaseNonConcurrent;
         Copy(phase->phaseConcurrency, db.phase[entry.phase - 1].phaseConcurrency);
@@ -95,7 +96,8 @@ void BuildPendingTimingSet(Controller& c) {
     if (InDiamondMode(c.work)) return DiamondLayoutOf(plan.diamondModeLoaded).ApplyTo(plan.phaseTablePending);
     if (const auto* set = NumberedEntry(c.db.alternateCallInhibit, plan.loadedPatternOptions.callInhibitSet))
         for (const AlternateCallInhibit& entry : *set)
-            if (PhasePrivateRecord* record = NumberedEntry(plan.phasePrivatePending, entry.phase)) record->program = entry.program;
+            if (PhasePrivateRecord* record = NumberedEntry(plan.phasePrivatePending, entry.phase))
+                record->program = entry.program;
 }
 
 void ApplyPendingTimingSet(Controller& c) {

@@ -32,11 +32,13 @@ bool FitsOtherRings(const Working& work, const uint8_t (&phases)[kRings], int ri
 }
 
 bool HasCallAgainst(const Working& work, ConstBytes phases, int current) {
-    return FirstOf(phases, [&](int phase) { return Called(work, phase) && phase != current && !PhasesConcurrent(work, phase, current); });
+    return FirstOf(phases,
+                   [&](int phase) { return Called(work, phase) && phase != current && !PhasesConcurrent(work, phase, current); });
 }
 
 uint8_t ReferencePhase(const Working& work) {
-    for (const ConstBytes phases : {ConstBytes(work.rings.ringCurrentPhase), ConstBytes(work.rings.ringLastPhase), BytesOf(work.plan.sequenceNow)})
+    for (const ConstBytes phases :
+         {ConstBytes(work.rings.ringCurrentPhase), ConstBytes(work.rings.ringLastPhase), BytesOf(work.plan.sequenceNow)})
         if (const uint8_t phase = FirstOf(phases, [](int) { return true; })) return phase;
     return 0;
 }
@@ -97,7 +99,8 @@ ConstBytes SequenceOf(const Working& work, int ring) {
 
 bool PhasesConcurrent(const Working& work, int a, int b) {
     const auto& phases = work.plan.phaseTableNow;
-    return IsPhaseNumber(a) && IsPhaseNumber(b) && Lists(phases[a - 1].phaseConcurrency, b) && Lists(phases[b - 1].phaseConcurrency, a);
+    return IsPhaseNumber(a) && IsPhaseNumber(b) && Lists(phases[a - 1].phaseConcurrency, b) &&
+           Lists(phases[b - 1].phaseConcurrency, a);
 }
 
 bool SameConcurrencySet(const Working& work, int a, int b) {
@@ -118,12 +121,14 @@ bool AllRingsAtBarrier(const RingState& rings) {
 }
 
 uint8_t NextCalledPhaseBeforeWrap(const Working& work, int ring) {
-    return FirstOf(After(SequenceOf(work, ring), work.rings.ringCurrentPhase[ring]), [&](int phase) { return Called(work, phase); });
+    return FirstOf(After(SequenceOf(work, ring), work.rings.ringCurrentPhase[ring]),
+                   [&](int phase) { return Called(work, phase); });
 }
 
 uint8_t NextCalledPhaseInRing(const Working& work, int ring) {
     if (const uint8_t phase = NextCalledPhaseBeforeWrap(work, ring)) return phase;
-    return FirstOf(SequenceOf(work, ring), [&](int phase) { return Called(work, phase) && phase != work.rings.ringCurrentPhase[ring]; });
+    return FirstOf(SequenceOf(work, ring),
+                   [&](int phase) { return Called(work, phase) && phase != work.rings.ringCurrentPhase[ring]; });
 }
 
 uint8_t PhaseAfterInRing(const Working& work, int ring, int phase) {
@@ -166,7 +171,8 @@ bool OtherRingHasConflictingCall(const Working& work, int ring) {
 
 bool UnservedCallExists(const Working& work) {
     for (int phase = 1; phase <= kPhases; ++phase)
-        if (Called(work, phase) && !Lists(work.rings.ringCurrentPhase, phase) && !Lists(work.rings.ringNextPhase, phase)) return true;
+        if (Called(work, phase) && !Lists(work.rings.ringCurrentPhase, phase) && !Lists(work.rings.ringNextPhase, phase))
+            return true;
     return false;
 }
 
@@ -189,7 +195,9 @@ void SelectNextPhaseGroup(Working& work) {
     rings.ringNextPhase[leadingRing] = SequenceOf(work, leadingRing)[place % kPositions];
     for (int ring = 0; ring < kRings; ++ring)
         if (ring != leadingRing)
-            rings.ringNextPhase[ring] = FirstOf(SequenceOf(work, ring), [&](int phase) { return Called(work, phase) && CandidateFitsNextPhases(work, ring, phase); });
+            rings.ringNextPhase[ring] = FirstOf(SequenceOf(work, ring), [&](int phase) {
+                return Called(work, phase) && CandidateFitsNextPhases(work, ring, phase);
+            });
     std::ranges::fill(rings.ringCrossing, kOn);
 }
 

@@ -22,7 +22,8 @@ Ring::Visit Ring::RingIntervalStep() {
     case kYellowChange: return TimeYellow();
     case kRedClearance: return TimeRedClearance();
     case kRedClearanceEnd: return EndRedClearance();
-    case kAwaitingClearances: return AnySet(rings.ringCrossing) || AnySet(rings.ringStartClearance) ? Wait(4) : EnterWait(kAwaitingOverlaps, 6);
+    case kAwaitingClearances:
+        return AnySet(rings.ringCrossing) || AnySet(rings.ringStartClearance) ? Wait(4) : EnterWait(kAwaitingOverlaps, 6);
     case kAwaitingOverlaps: return AwaitOverlaps();
     case kCrossingToGreen: return AnySet(rings.ringCrossing) ? Wait(3) : CheckGreenStart();
     case kCrossingToRest: return AnySet(rings.ringCrossing) ? Wait(3) : ChooseFromRedRest();
@@ -30,7 +31,8 @@ Ring::Visit Ring::RingIntervalStep() {
         const bool advanced = TakeAdvance() && Stopped();
         return rings.ringTimerG[ring].count < rings.ringLimitG[ring] && !advanced ? kDoneForTick : Enter(kInhibitWait, kAgain);
     }
-    case kInhibitWait: return OverlapsDelayGreen() || OverlapHoldsRingNextPhase(work, ring) ? kDoneForTick : Enter(kGreenStart, kAgain);
+    case kInhibitWait:
+        return OverlapsDelayGreen() || OverlapHoldsRingNextPhase(work, ring) ? kDoneForTick : Enter(kGreenStart, kAgain);
     case kRedAtBarrier:
     case kCrossingPending: return RestAtBarrier();
     case kDualEntryWait:

@@ -86,7 +86,9 @@ private:
     const PhaseRecord& Phase() const { return work.plan.phaseTableNow[Index()]; }
     const PhasePrivateRecord& Private() const { return work.plan.phasePrivateNow[Index()]; }
     bool Has(unsigned options) const { return Phase().phaseOptions & options; }
-    bool NonActuated() const { return (calls.callNonActuated1 && Has(kNonActuated1)) || (calls.callNonActuated2 && Has(kNonActuated2)); }
+    bool NonActuated() const {
+        return (calls.callNonActuated1 && Has(kNonActuated1)) || (calls.callNonActuated2 && Has(kNonActuated2));
+    }
     bool Held() const { return calls.phaseHold[Index()] || (Coordinated() && work.coord.ringHold[ring]); }
 
     bool Coordinated() const { return work.coord.coordActive; }

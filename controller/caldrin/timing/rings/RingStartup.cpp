@@ -18,7 +18,8 @@ bool SequencesMatch(ConstBytes builtIn, ConstBytes stored) {
 // The user may change the order of the phases on one side of a barrier.
 bool FollowsLayout(uint8_t mode, int ring, ConstBytes builtIn, ConstBytes stored) {
     const auto bothSides = [&](size_t secondSide) {
-        return SequencesMatch(builtIn.first(2), stored.first(2)) && SequencesMatch(builtIn.subspan(secondSide), stored.subspan(secondSide));
+        return SequencesMatch(builtIn.first(2), stored.first(2)) &&
+               SequencesMatch(builtIn.subspan(secondSide), stored.subspan(secondSide));
     };
     switch (mode) {
     case kStandardEightMode: return bothSides(2);
@@ -30,7 +31,8 @@ bool FollowsLayout(uint8_t mode, int ring, ConstBytes builtIn, ConstBytes stored
 
 void TakeBuiltInLayout(Controller& c, uint8_t mode) {
     PlanState& plan = c.work.plan;
-    const RingLayout& layout = InDiamondMode(c.work) ? DiamondLayoutOf(plan.diamondModeNow).rings : BuiltInLayout(SequenceMode(mode));
+    const RingLayout& layout =
+        InDiamondMode(c.work) ? DiamondLayoutOf(plan.diamondModeNow).rings : BuiltInLayout(SequenceMode(mode));
     layout.ApplyTo(plan.phaseTableNow);
     layout.ApplyTo(c.db.phase);
     for (int ring = 0; ring < kRings; ++ring) {
@@ -91,7 +93,8 @@ bool PlaceRing(Working& work, int ring) {
 RingStartupResult CheckStartPhases(const Working& work) {
     const RingState& rings = work.rings;
     for (int ring = 0; ring < kRings; ++ring)
-        if (const int next = rings.ringStartNextPhase[ring]; next && !(IsPhaseNumber(next) && Lists(SequenceOf(work, ring), next)))
+        if (const int next = rings.ringStartNextPhase[ring];
+            next && !(IsPhaseNumber(next) && Lists(SequenceOf(work, ring), next)))
             return kStartNextNotInSequence;
     const auto shown = [&](int ring) { return rings.ringNextPhase[ring] | rings.ringCurrentPhase[ring]; };
     const auto coming = [&](int ring) { return rings.ringNextPhase[ring] | rings.ringStartNextPhase[ring]; };
@@ -119,7 +122,8 @@ RingStartupResult StartRings(Controller& c) {
 
 void StartRingsAllRed(Controller& c) {
     RingState& rings = c.work.rings;
-    for (auto* none : {&rings.ringCurrentPhase, &rings.ringNextPhase, &rings.ringStartClearance, &rings.ringStartNextPhase}) Clear(*none);
+    for (auto* none : {&rings.ringCurrentPhase, &rings.ringNextPhase, &rings.ringStartClearance, &rings.ringStartNextPhase})
+        Clear(*none);
     std::ranges::fill(rings.ringIntervalState, kRedClearanceEnd);
     ClearPhaseIndications(rings);
 }

@@ -20,9 +20,11 @@ Ring::Visit Ring::TimeYellow() {
     constexpr uint8_t kSkipsRedWithoutCall = 1 << 2; // a private option
     const PhaseRecord& phase = Phase();
     const bool forVehicles = phase.phasePassage || phase.phaseMinimumGreen || (!phase.phaseWalk && !phase.phasePedestrianClear);
-    rings.ringLimitG[ring] = std::max<uint8_t>(phase.phaseYellowChange, forVehicles && !work.now.unit.allowShortYellow ? kShortestYellow : 0);
+    rings.ringLimitG[ring] =
+        std::max<uint8_t>(phase.phaseYellowChange, forVehicles && !work.now.unit.allowShortYellow ? kShortestYellow : 0);
     const int remaining = rings.ringLimitG[ring] - rings.ringTimerG[ring].count;
-    if (remaining <= 10 && Private().options & kSkipsRedWithoutCall && !Has(kMinimumRecall | kMaximumRecall) && !calls.phaseVehCall[Index()])
+    if (remaining <= 10 && Private().options & kSkipsRedWithoutCall && !Has(kMinimumRecall | kMaximumRecall) &&
+        !calls.phaseVehCall[Index()])
         rings.ringSkipsRedClear[ring] = kOn;
     return AdvanceEndsClearance() || remaining <= 0 ? StartRedClearance() : kDoneForTick;
 }
@@ -135,12 +137,14 @@ void Ring::BeginCrossing() {
 // With a return hold, a new pattern is taken up at a barrier instead of at local zero: the rings wait for its points once.
 bool Ring::CoordinationHoldsCrossing() {
     CoordState& coord = work.coord;
-    const bool toCoordPhase = std::ranges::any_of(rings.ringNextPhase, [&](int next) { return Lists(coord.ringCoordPhase, next); });
+    const bool toCoordPhase =
+        std::ranges::any_of(rings.ringNextPhase, [&](int next) { return Lists(coord.ringCoordPhase, next); });
     if (rings.crossingHoldArmed) {
         if (rings.crossingHoldByCycle || !toCoordPhase) coord.coordActive = rings.crossingHoldByCycle = 0;
         return false;
     }
-    if (!coord.coordActive || !work.plan.patternOptionsNow.returnHold || work.plan.patternCommand == coord.patternInEffect) return false;
+    if (!coord.coordActive || !work.plan.patternOptionsNow.returnHold || work.plan.patternCommand == coord.patternInEffect)
+        return false;
     if (!toCoordPhase && coord.localTime > coord.cycleNow - coord.cycleNow / 4) return false;
     if (!toCoordPhase) rings.crossingHoldByCycle = kOn;
     Clear(rings.ringCrossing);

@@ -14,8 +14,9 @@ Ring::Visit Ring::StartGreen() {
     }
     if (rings.ringCarriedPedPhase[ring]) ShowPedestrians(nullptr);
     rings.ringCurrentPhase[ring] = phase;
-    for (uint8_t* flags : {rings.ringNextPhase, rings.ringRecordedPhase, rings.ringMaxedOut, rings.ringTermination, rings.ringStatusCode,
-                           rings.ringPedReservice, rings.ringSkipsRedClear, rings.ringManualAdvance, calls.ringCtlAdvance})
+    for (uint8_t* flags :
+         {rings.ringNextPhase, rings.ringRecordedPhase, rings.ringMaxedOut, rings.ringTermination, rings.ringStatusCode,
+          rings.ringPedReservice, rings.ringSkipsRedClear, rings.ringManualAdvance, calls.ringCtlAdvance})
         flags[ring] = 0;
     rings.phaseNotYetServed[Index()] = 0;
     SetLeadingPedestrianInterval();
@@ -58,7 +59,8 @@ Ring::Visit Ring::TimeGreen() {
     }
     if (Stopped() || calls.manualControlEnable) return kDoneForTick;
     if (GreenIsOver()) return Decide();
-    const bool gapped = rings.ringStatusCode[ring] != kInMinimum && (rings.ringPassageState[ring] == kGapped || rings.ringMaxedOut[ring]);
+    const bool gapped =
+        rings.ringStatusCode[ring] != kInMinimum && (rings.ringPassageState[ring] == kGapped || rings.ringMaxedOut[ring]);
     const bool mayWalk = gapped || (!ReasonToLeave() && !calls.ringCtlForceOff[ring] &&
                                     (rings.ringStatusCode[ring] == kInMinimum || !Coordinated()));
     return mayWalk && MayRecycleWalk() ? StartWalk() : kDoneForTick;

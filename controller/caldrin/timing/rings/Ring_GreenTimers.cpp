@@ -5,7 +5,7 @@
 namespace caldrin {
 namespace {
 
-constexpr uint8_t kFloatingForceOffs = 2;    // a force mode
+constexpr uint8_t kFloatingForceOffs = 2;   // a force mode
 constexpr uint8_t kMaximumIsSplit = 1 << 3; // a pattern flag
 
 bool SplitsLimitGreens(const Working& work) {
@@ -50,15 +50,19 @@ void Ring::KeepGreenTimers() {
 bool Ring::TimesAddedInitial() {
     IntervalTimer& added = rings.ringTenthsDownA[ring];
     if (rings.ringTimerB[ring].count >= rings.ringLimitB[ring] || !Phase().phaseAddedInitial || NonActuated()) return false;
-    if (!added.count && rings.ringActuations[ring] && --rings.ringActuations[ring]) added.Start(kInTenths, Phase().phaseAddedInitial);
+    if (!added.count && rings.ringActuations[ring] && --rings.ringActuations[ring])
+        added.Start(kInTenths, Phase().phaseAddedInitial);
     return added.count;
 }
 
 void Ring::SetUpGapReduction() {
     GapReduction& reduction = rings.gapReduction[ring];
     const int span = std::max(Phase().phasePassage - Phase().phaseMinimumGap, 0);
-    reduction = {.passageAtStart = Phase().phasePassage, .step = uint8_t(span / 10), .remainder = uint8_t(span % 10),
-                 .stepsLeft = 11, .atOnce = reduction.atOnce};
+    reduction = {.passageAtStart = Phase().phasePassage,
+                 .step = uint8_t(span / 10),
+                 .remainder = uint8_t(span % 10),
+                 .stepsLeft = 11,
+                 .atOnce = reduction.atOnce};
     rings.ringPassage[ring] = Phase().phasePassage;
     rings.ringExtendDown[ring].Start(kInSeconds, Phase().phaseTimeBeforeReduction);
     Clear(rings.ringTenthsDownB[ring]);
@@ -68,7 +72,8 @@ void Ring::SetUpGapReduction() {
 void Ring::ReduceGap() {
     GapReduction& reduction = rings.gapReduction[ring];
     if (!Phase().phaseTimeToReduce && !Phase().phaseMinimumGap) return; // not configured: the passage would shrink to nothing
-    if (!reduction.stepsLeft || rings.ringTenthsDownB[ring].count || (rings.ringExtendDown[ring].count && !reduction.atOnce)) return;
+    if (!reduction.stepsLeft || rings.ringTenthsDownB[ring].count || (rings.ringExtendDown[ring].count && !reduction.atOnce))
+        return;
     rings.ringTenthsDownB[ring].Start(kInTenths, Phase().phaseTimeToReduce);
     if (--reduction.stepsLeft == 10) return;
     reduction.carry += reduction.remainder;
@@ -97,7 +102,8 @@ void Ring::TimePassage() {
 void Ring::ChooseMaximum() {
     DynamicMaximum& dynamic = rings.dynamicMaximum[Index()];
     const uint16_t normal = calls.ringCtlMax2[ring] ? Phase().phaseMaximum2 : Phase().phaseMaximum1;
-    const uint16_t other = Phase().phaseDynamicMaxLimit && Phase().phaseDynamicMaxStep ? uint16_t(Phase().phaseDynamicMaxLimit) : normal;
+    const uint16_t other =
+        Phase().phaseDynamicMaxLimit && Phase().phaseDynamicMaxStep ? uint16_t(Phase().phaseDynamicMaxLimit) : normal;
     std::tie(dynamic.base, dynamic.upperLimit) = std::minmax(normal, other);
     dynamic.maximum = std::clamp(dynamic.maximum, dynamic.base, dynamic.upperLimit);
 
@@ -106,7 +112,9 @@ void Ring::ChooseMaximum() {
     if (rings.ringConditionalMaximum[ring])
         limit = rings.ringConditionalMaximum[ring];
     else if (Coordinated())
-        limit = SplitsLimitGreens(work) || WaitsForDiamondPartner() ? uint16_t(std::max<int>(work.coord.phaseSplitGreen[Index()], 0)) : normal;
+        limit = SplitsLimitGreens(work) || WaitsForDiamondPartner()
+                    ? uint16_t(std::max<int>(work.coord.phaseSplitGreen[Index()], 0))
+                    : normal;
     else if (dynamic.maximum == dynamic.base && !work.plan.patternNow.patternCycleTime && split)
         limit = split;
     else

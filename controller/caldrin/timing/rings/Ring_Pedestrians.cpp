@@ -96,7 +96,8 @@ Ring::Visit Ring::TimePedClearance() {
         ShowPedestrians(nullptr);
         return Enter(kGreenAfterPeds, kAgain);
     }
-    const bool fitsIntoYellow = Private().options & kPedClearIntoYellow && remaining <= std::min(5, Phase().phaseYellowChange / 10);
+    const bool fitsIntoYellow =
+        Private().options & kPedClearIntoYellow && remaining <= std::min(5, Phase().phaseYellowChange / 10);
     if (!fitsIntoYellow || Preempted() || rings.ringIntervalState[ring] != kPedClearance) return kDoneForTick;
     rings.ringCarriedPedPhase[ring] = Current();
     return Enter(kVehicleGreen, kAgain);
