@@ -51,6 +51,6 @@ void RecordGrid(benchmark::State& state) {
                       {"MB", static_cast<double>(usage.ru_maxrss) / 1024}};
 }
 BENCHMARK(RecordGrid)->Arg(6)->Arg(10)->Iterations(400)->Unit(benchmark::kMillisecond);
-BENCHMARK(RecordGrid)->Arg(24)->Arg(45)->Iterations(40)->Unit(benchmark::kMillisecond);
+BENCHMARK(RecordGrid)->Arg(24)->Arg(46)->Iterations(40)->Unit(benchmark::kMillisecond);
 
 } // namespace
