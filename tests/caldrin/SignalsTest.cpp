@@ -1,7 +1,9 @@
 #include "ControllerRig.h"
 #include "io/IoFunctions.h"
 #include "timing/plan/Plan.h"
+#include "timing/rings/PhaseSelection.h"
 #include <gtest/gtest.h>
+#include <random>
 
 namespace caldrin {
 namespace {
@@ -138,6 +140,38 @@ TEST_F(Signals, EachBuiltInModeServesItsOrder) {
     for (const auto& [mode, order] : {std::pair{1, "37 48 15 26 "}, {2, "3 4 7 8 15 26 "}, {3, "2 3 4 5 6 7 8 1 "}}) {
         Start([&](ControllerDatabase& db) { db.unit.sequenceModeSetting = uint8_t(mode); });
         EXPECT_EQ(GreensDuring(200), order);
+    }
+}
+
+TEST_F(Signals, InEveryModeRandomCallsAreServedWithoutConflictsOrCutIntervals) {
+    for (const auto& [mode, diamond] : {std::pair{0, 0}, {2, 0}, {3, 0}, {4, 0}, {4, 1}, {4, 2}}) {
+        SCOPED_TRACE(testing::Message() << "mode " << mode << '.' << diamond);
+        Start([&](ControllerDatabase& db) {
+            db.unit.sequenceModeSetting = uint8_t(mode);
+            db.unit.diamondModeSetting = uint8_t(diamond);
+            for (int p = 8; p < kPhases && mode == 4; ++p) db.phase[p] = db.phase[0];
+            ChangeOptions(db.phase[1], kConditionalService);
+        });
+        std::minstd_rand random;
+        int sinceGreenBegan[kPhases]{}, sinceGreen[kPhases]{}, waited[kPhases]{};
+        std::ranges::fill(sinceGreen, 999);
+        for (int tick = 0; tick < 12000; ++tick) {
+            if (tick % 20 == 0)
+                Detector(int(random() % 64 + 1), random() % 5 == 0), PedButton(int(random() % 8 + 1), random() % 9 == 0);
+            Ticks(1);
+            for (int p = 0; p < kPhases; ++p) {
+                const PhaseSignal& signal = work.io.phaseSignals[p];
+                sinceGreen[p] = signal.green ? 0 : sinceGreen[p] + 1;
+                ASSERT_TRUE(sinceGreen[p] != 1 || sinceGreenBegan[p] >= 50) << "minimum of " << p + 1 << " at " << tick;
+                sinceGreenBegan[p] = signal.green ? sinceGreenBegan[p] + 1 : 0;
+                ASSERT_EQ(signal.yellow, sinceGreen[p] >= 1 && sinceGreen[p] <= 35) << "yellow of " << p + 1 << " at " << tick;
+                waited[p] = work.calls.phaseVehCall[p] ? waited[p] + 1 : 0;
+                ASSERT_LT(waited[p], 3000) << "wait of " << p + 1 << " at " << tick;
+                for (int q = 0; q < p; ++q)
+                    ASSERT_TRUE(std::max(sinceGreen[p], sinceGreen[q]) > 35 + 15 || PhasesConcurrent(work, p + 1, q + 1))
+                        << p + 1 << " with " << q + 1 << " at " << tick;
+            }
+        }
     }
 }
 

@@ -142,6 +142,7 @@ void FieldInputTask(Controller& c) {
 void ClearCabinetFaultState(Controller& c) {
     Working& work = c.work;
     work.io.cabinetFlashCause = work.io.cabinetFlashCausePrev = work.monitor.cycleFailFlag = work.rings.sequenceFault = 0;
+    work.monitor.phaseFault = work.monitor.phaseFaultPrev = work.monitor.preemptFault = 0;
 }
 
 void ResetFieldIo(Controller& c) {
