@@ -6,26 +6,18 @@
 
 namespace {
 
-#define SAME_IN_BOTH_UNITS(_)                                                                                                    \
-    _(netCycle)                                                                                                                  \
-    _(maxCycle)                                                                                                                  \
-    _(minCycle)                                                                                                                  \
-    _(incrCycle)                                                                                                                 \
-    _(yellowTime)                                                                                                                \
-    _(allRedTime)                                                                                                                \
-    _(DefLostTime10)                                                                                                             \
-    _(mingreen)                                                                                                                  \
-    _(minSplit)                                                                                                                  \
-    _(minSplitThru)                                                                                                              \
-    _(DefRefTo) _(DefaultMaxExt10) _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) _(DefaultWalk)                 \
-        _(DefaultDontWalk) _(mDefaultControl) _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor) _(defgrowth)    \
-            _(DefPeds) _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR) _(defPedPhases) _(defRefPhase)             \
-                _(defSwappable) _(mAnalysisPeriodMins) _(refCycle) _(defInhibit) _(defYield) _(bDefaultCBD)                      \
-                    _(bDefaultAdjParking) _(mFollowUpTimeDiff) _(mCriticalGapDiff) _(mStopThresholdSpeedDiff)                    \
-                        _(mCriticalMergeGapDiff) _(mHeavyVehLenCoeffAdd) _(mHCM2010IterationNumberDiff)                          \
-                            _(mHCM2010DecelerationRateDiff) _(mHCM2010AccelerationRateDiff) _(mHCM2010DistBetweenStoredVehDiff)  \
-                                _(mHCM6thIterationNumberDiff) _(mHCM6thDecelerationRateDiff) _(mHCM6thAccelerationRateDiff)      \
-                                    _(mHCM6thDistBetweenStoredVehDiff)
+// clang-format off
+#define SAME_IN_BOTH_UNITS(_) \
+    _(netCycle) _(maxCycle) _(minCycle) _(incrCycle) _(yellowTime) _(allRedTime) _(DefLostTime10) _(mingreen) _(minSplit) \
+    _(minSplitThru) _(DefRefTo) _(DefaultMaxExt10) _(DefaultMinExt10) _(DefaultTimeBefore) _(DefaultTimeToReduce) \
+    _(DefaultWalk) _(DefaultDontWalk) _(mDefaultControl) _(mDefEnterBlockedIntersection) _(DefHV) _(mDefaultPeakHourFactor) \
+    _(defgrowth) _(DefPeds) _(mBaseSaturationFlowRate) _(mUseBaseSatFlowRate) _(defNoRTOR) _(defPedPhases) _(defRefPhase) \
+    _(defSwappable) _(mAnalysisPeriodMins) _(refCycle) _(defInhibit) _(defYield) _(bDefaultCBD) _(bDefaultAdjParking) \
+    _(mFollowUpTimeDiff) _(mCriticalGapDiff) _(mStopThresholdSpeedDiff) _(mCriticalMergeGapDiff) _(mHeavyVehLenCoeffAdd) \
+    _(mHCM2010IterationNumberDiff) _(mHCM2010DecelerationRateDiff) _(mHCM2010AccelerationRateDiff) \
+    _(mHCM2010DistBetweenStoredVehDiff) _(mHCM6thIterationNumberDiff) _(mHCM6thDecelerationRateDiff) \
+    _(mHCM6thAccelerationRateDiff) _(mHCM6thDistBetweenStoredVehDiff)
+// clang-format on
 
 void TakeDefaults(TCNetwork& net, const TCNetwork& defaults) {
 #define TAKE(field) net.field = defaults.field;
