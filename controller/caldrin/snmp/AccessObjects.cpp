@@ -1,6 +1,6 @@
 #include "database/EventLogs.h"
 #include "LittleEndian.h"
-#include "snmp/SpecialObjects.h"
+#include "snmp/ComposedObjects.h"
 
 namespace caldrin {
 namespace {

@@ -1,4 +1,4 @@
-#include "snmp/SpecialObjects.h"
+#include "snmp/ComposedObjects.h"
 
 namespace caldrin {
 namespace {

@@ -1,8 +1,8 @@
 #include "database/EventLogs.h"
 #include "database/Verification.h"
 #include "host/Routines.h"
+#include "snmp/ComposedObjects.h"
 #include "snmp/ObjectTable.h"
-#include "snmp/SpecialObjects.h"
 
 namespace caldrin {
 namespace {
