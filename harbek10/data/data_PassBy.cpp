@@ -58,15 +58,15 @@ void TdmData::DoAddCustomPassByRate(const PassByRate& rate) {
 void TdmData::DoUpdateCustomPassByRate(Id id, const PassByRate& rate) {
     Change("UPDATE HarbekData_PassBy SET TitleID = ?, VersionID = ?, DOWID = ?, PeriodID = ?, PassBy = ?, Studies = ? "
            "WHERE PassByID = ?",
-           rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period), RoundTo(rate.PassBy, 2), rate.Studies, id);
+           rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period), rate.PassBy, rate.Studies, id);
 }
 
 Id TdmData::DoInsertPassByRecord(const PassByRate& rate) {
     if (DoIsITE(rate.VersionID)) throw TPonError("A custom rate can't belong to [" + DoGetVersionSource(rate.VersionID) + "].");
     const Id id = DoCheckForExistingPassByRate(rate);
     if (id < 0)
-        return Change(kInsertPassBy, rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period),
-                      RoundTo(rate.PassBy, 2), rate.Studies);
+        return Change(kInsertPassBy, rate.TitleID, rate.VersionID, rate.time.dow, OrNull(rate.time.period), rate.PassBy,
+                      rate.Studies);
     DoUpdateCustomPassByRate(id, rate);
     return id;
 }

@@ -89,6 +89,15 @@ TEST_F(TripEngine, PassByNeverTakesMoreThanASideHas) {
     EXPECT_EQ(dm.DoLUDetailReportQry1(other).front().Int("PASSBY"), 63);
 }
 
+TEST_F(TripEngine, APassByRateIsStoredUnrounded) {
+    NewProject();
+    const Id shops = AddShops("Shops", 100, {3});
+    dm.DoInsertLandUsePassByRecord(shops, dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.3456}));
+    EXPECT_DOUBLE_EQ(dm.DoGetPassByAmount(shops, kEvening), 0.3456);
+    dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.125}); // as at every opening of a project
+    EXPECT_DOUBLE_EQ(dm.DoGetPassByAmount(shops, kEvening), 0.125);
+}
+
 TEST_F(TripEngine, DistancesAndOccupanciesAreStoredByTheirRules) {
     NewProject();
     const Id alt = dm.FProject.CurrentAlt;
