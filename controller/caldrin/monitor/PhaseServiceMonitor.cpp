@@ -119,9 +119,8 @@ private:
         const PreemptRecord& record = work.plan.preempt[index];
         switch (monitor.preemptWatchStep) {
         case kWatchEntry: return LimitEntry(record);
-        case kWatchTrack: // a track green that was skipped, or fell between two looks, is no fault
-            if (SetOf(record.preemptTrackPhase) & ~Flagged(work.rings.phaseGreenOn) && state == kSeqTrack)
-                return FaultWhenLate(1);
+        case kWatchTrack: // the track green times only once all rings are ready; one that was skipped is no fault
+            if (state == kSeqTrack && preempt.preemptStep == kEntryStep) return FaultWhenLate(1);
             monitor.preemptStepTimer = monitor.trackClearLimit;
             break;
         case kWatchDwellEntry:

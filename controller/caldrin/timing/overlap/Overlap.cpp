@@ -27,6 +27,7 @@ Overlap::Overlap(Working& work, const RingView& shown, const OverlapOptionsRecor
 
 bool Overlap::Time() {
     state.overlapPedNextParent[n] = 0;
+    state.overlapAwaitedParents[n] = 0;
     if (record.overlapType == kPedOverlap) {
         TimePedestrians();
         return OverlapHasIncludedPhases() || state.overlapYellow[n];
@@ -108,6 +109,7 @@ void Overlap::FollowParents() {
     }
     const PhaseSet nextParents = included & shown.next & ~(record.overlapType == kMinusGreenYellowOverlap ? modifiers : 0);
     const bool proceeds = (hasLiveParent || (green && nextParents)) && !Blocked();
+    if (proceeds && !hasLiveParent) state.overlapAwaitedParents[n] = nextParents;
     if (!green) {
         if (proceeds) StartGreen();
     } else if (state.overlapStartDelay[n]) {

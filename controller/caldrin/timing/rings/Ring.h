@@ -67,6 +67,7 @@ private:
     Visit RestAtBarrier();
     Visit Cross();
     bool AdvanceEndsClearance();
+    bool OverlapHasLostItsParent() const;
     bool OverlapsDelayGreen() const;
     bool SomeRingChangesPhase() const;
     void BeginCrossing();

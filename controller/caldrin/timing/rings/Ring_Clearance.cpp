@@ -1,3 +1,4 @@
+#include "timing/PhaseSet.h"
 #include "timing/plan/Plan.h"
 #include "timing/rings/Ring.h"
 
@@ -59,9 +60,17 @@ Ring::Visit Ring::EndRedClearance() {
     return EnterWait(kAwaitingClearances, 4);
 }
 
+// The rings move several times in a tick, the overlaps once: one may still be green for a next phase that has been given up.
+bool Ring::OverlapHasLostItsParent() const {
+    const PhaseSet coming = SetOf(rings.ringNextPhase) | SetOf(rings.ringDelayedGreenPhase) | Flagged(rings.phaseGreenOn);
+    return std::ranges::any_of(work.overlaps.overlapAwaitedParents,
+                               [coming](PhaseSet awaited) { return awaited && !(awaited & coming); });
+}
+
 bool Ring::OverlapsDelayGreen() const {
     const auto terminating = [](uint8_t flag) { return flag && flag != kTrailFrozen; };
-    return std::ranges::any_of(work.overlaps.overlapTerminating, terminating) || OverlapHoldsNextPhase(work);
+    return std::ranges::any_of(work.overlaps.overlapTerminating, terminating) || OverlapHasLostItsParent() ||
+           OverlapHoldsNextPhase(work);
 }
 
 Ring::Visit Ring::AwaitOverlaps() {
