@@ -13,7 +13,7 @@ constexpr OffsetPass OffsetsAndOrder(int step) {
     return {step, true};
 }
 constexpr OffsetPass Clusters(int step, int minCF) {
-    return {step, false, minCF};
+    return {step, false, minCF, true};
 }
 
 const std::vector<OffsetPass> kLevels[kOffsetLevels] = {
@@ -25,7 +25,8 @@ const std::vector<OffsetPass> kLevels[kOffsetLevels] = {
 };
 const std::vector<OffsetPass> kDetails[] = {
     {OffsetsAndOrder(4)},
-    {OffsetsAndOrder(8), Clusters(2, 90), Offsets(2)},
+    // Its clusters go by the factors from before the first pass.
+    {{.step = 8, .leadLag = true, .renewsFactors = true}, {.step = 2, .minCF = 90}, Offsets(2)},
     {OffsetsAndOrder(2), Clusters(1, 90), Offsets(1)},
 };
 
@@ -71,7 +72,7 @@ std::span<const OffsetPass> PassesOfDetail(int detail) {
 }
 
 bool RunOffsetPass(TSNetwork& net, const OffsetPass& pass, const OffsetOptions& options, IProgress& progress) {
-    if (pass.ShiftsClusters()) net.UpdateNodeApproachesCoordFactors("%any%");
+    if (pass.renewsFactors) net.UpdateNodeApproachesCoordFactors("%any%");
     OffsetOptimiser optimiser(net, progress);
     if (pass.ShiftsClusters())
         ClusterOptimize(optimiser, pass.minCF, options.zone, 10 * pass.step);

@@ -8,9 +8,10 @@ class TSNetwork;
 
 // One pass of an offset optimisation: signal by signal, or cluster by cluster.
 struct OffsetPass {
-    int step;             // seconds
-    bool leadLag = false; // it may change phase orders, where the user allows that
-    int minCF = 0;        // above 0 it shifts clusters
+    int step;                   // seconds
+    bool leadLag = false;       // it may change phase orders, where the user allows that
+    int minCF = 0;              // above 0 it shifts clusters
+    bool renewsFactors = false; // it begins by calculating all coordinatability factors
 
     bool ShiftsClusters() const { return minCF > 0; }
     std::string Description(int number) const; // "Pass 1, offset and l/l optimization, step 4"
