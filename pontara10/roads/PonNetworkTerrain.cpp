@@ -492,7 +492,8 @@ std::optional<DrawnCrossing> SIM_NetworkTerrain::MeasureCrossing(int node, int a
     const TLink* link = drawn ? drawn->GetLink(approach) : nullptr;
     if (!link) return {};
     const auto distance = [](const PointInfo& a, const PointInfo& b) {
-        return std::hypot(a.x / 10.0 - b.x / 10.0, a.y / 10.0 - b.y / 10.0, a.z / 10.0 - b.z / 10.0);
+        const double run = std::hypot(a.x / 10.0 - b.x / 10.0, a.y / 10.0 - b.y / 10.0), rise = a.z / 10.0 - b.z / 10.0;
+        return std::abs(rise) > run ? run : std::hypot(run, rise); // nobody walks up a wall: the node is far above its neighbours
     };
     const PointInfo &left = link->mPedestrianPnts[0], &right = link->mPedestrianPnts[1];
     DrawnCrossing crossing{.wholeLength = distance(left, right)};

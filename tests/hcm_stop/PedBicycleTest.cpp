@@ -1,6 +1,7 @@
 #include "BicycleCalc.h"
 #include "PedCalc.h"
 #include "PonSignalUnit.h"
+#include "PonTWSCPedestrians.h"
 #include "Town.h"
 
 namespace {
@@ -122,4 +123,23 @@ TEST_F(Sidewalks, BicyclesOfBothEditions) {
     EXPECT_EQ(lane.mBicycleLaneCapacity, 1025);
     EXPECT_NEAR(lane.mBicycleDelay, 10.113, 0.001); // 40 x 0.4875^2 / (1 - 120 / 2000)
     EXPECT_EQ(lane.mBicycleCompliance + lane.mBicycleLOS, "FairC");
+}
+
+TEST(TwoWayStopCrosswalk, KeepsItsLengthsAtAnExtremeElevation) {
+    Town town;
+    LayPublishedTee(town, 240, 160);
+    const auto lengths = [&] {
+        std::vector<int> all;
+        for (const int leg : {EB, WB, NB})
+            for (const TWSCCrosswalk crosswalk : {TWSCCrosswalk::Main, TWSCCrosswalk::Additional})
+                all.push_back(TWSCPedestrians(town.Leg(leg), kHcm6th).GetCrossWalkLength(crosswalk));
+        return all;
+    };
+    const std::vector<int> onTheFlat = lengths();
+    for (const int elevation : {100, kWorldLimit}) {
+        SCOPED_TRACE(elevation);
+        town.Change([&] { town.Node().SetNodeData(elevation, itElevation); });
+        EXPECT_EQ(lengths(), onTheFlat);
+        EXPECT_NO_THROW(town.Node().PerformTWSCPedestrianAnalysis(kHcm6th));
+    }
 }
