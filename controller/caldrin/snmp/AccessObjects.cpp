@@ -61,6 +61,7 @@ void ActOnCommands(Controller& c, const Window& window) {
         DateTime time{};
         std::memcpy(&time.bcd, c.work.remote.commandBlock + 1, sizeof time.bcd);
         c.clock.SetClockFromDateTime(ClockForm::LocalBcd, time);
+        c.work.panel.gps.gpsHoldoffTicks = 18000; // half an hour
         c.work.coord.clockChanged = c.work.unit.timeBaseRefreshRequest = kOn;
     }
     if (window.Touches(64, 67))
