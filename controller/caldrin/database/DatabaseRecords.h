@@ -24,7 +24,7 @@ struct UnitRecord {
     uint8_t unitRunEnable;
     uint8_t allRedStartTime;     // tenths
     uint8_t sequenceModeSetting; // 0 USER, 1 STD8, 2 QSeq, 3 8Seq, 4 diamond
-    uint8_t option50, diamondModeSetting, option52, freeSequenceNumber, option54, option55;
+    uint8_t option50, diamondModeSetting, option52, freeSequenceNumber, option54, featureProfile;
     uint8_t reserved56[32];
 };
 
