@@ -1,5 +1,5 @@
-#include "ControllerRig.h"
 #include "panel/Panel.h"
+#include "ControllerRig.h"
 #include "SafeFileWriter.h"
 #include <gtest/gtest.h>
 
@@ -22,11 +22,13 @@ struct FrontPanel : testing::Test, ControllerRig {
 };
 
 TEST_F(FrontPanel, KeysChangeATimingAndTheFileFollows) {
-    Keys("111\3" "17\r");
+    Keys("111\3"
+         "17\r");
     EXPECT_EQ(Line(1), "Min Grn    5  17   5   5   5   5   5   5");
     Seconds(8);
     EXPECT_EQ(ReadWholeFile(File()).at(offsetof(ControllerDatabase, phase[1].phaseMinimumGreen)), 17);
-    Keys("\2\2\2\2" "29\r");
+    Keys("\2\2\2\2"
+         "29\r");
     EXPECT_NE(Line(1).find("Minimum Yellow Clearance"), std::string::npos);
     EXPECT_EQ(db.phase[1].phaseYellowChange, 35);
 }
@@ -34,7 +36,8 @@ TEST_F(FrontPanel, KeysChangeATimingAndTheFileFollows) {
 TEST_F(FrontPanel, APresetIsLoadedOnlyWhileTheRunIsOff) {
     Keys("84");
     EXPECT_NE(Line(1).find("Run Timer must be OFF"), std::string::npos);
-    Keys("\5*170\r*841" "000\r\r");
+    Keys("\5*170\r*841"
+         "000\r\r");
     EXPECT_NE(Line(4).find("Initialization Complete"), std::string::npos);
     EXPECT_EQ(db.phase[9].phaseConcurrency[0], 13);
 }
@@ -48,10 +51,11 @@ TEST_F(FrontPanel, EveryMenuEntryOpensAScreenWhoseFieldsLieApartAndInsideTheStat
                 for (int free = 0; const PanelItem& item : line.items) {
                     if (item.target != kNoScreen) EXPECT_FALSE(screens[item.target].pages.empty()) << item.target;
                     if (item.kind == ItemKind::Menu) continue;
-                    ASSERT_GE(item.column, free);
-                    ASSERT_LE(free = item.column + item.width, 40);
+                    EXPECT_GE(item.column, free);
+                    EXPECT_LE(free = item.column + item.width, 40);
                 }
-            panel.screenNumber = uint16_t(number), panel.page = uint8_t(page), panel.paintRequest = Paint::Screen, panel.paintPhase = 0;
+            panel.screenNumber = uint16_t(number), panel.page = uint8_t(page), panel.paintRequest = Paint::Screen,
+            panel.paintPhase = 0;
             for (int run = 0; run < 9; ++run) RunTask(kPanelTask);
         }
 }

@@ -167,10 +167,13 @@ void LoadNysdotBase(Db& db, const BuiltInCommunities& communities) {
     db.flash.autoFlashMode = 2;
 
     const IniFile settings = ControllerSettings();
-    const auto code = [&](const char* key) { return uint16_t(std::clamp(std::atoi(settings.ReadString("Panel", key, "0").c_str()), 0, 9999)); };
+    const auto code = [&](const char* key) {
+        return uint16_t(std::clamp(std::atoi(settings.ReadString("Panel", key, "0").c_str()), 0, 9999));
+    };
     db.accessCodeTable[0] = {code("User1Code"), 7};
     db.accessCodeTable[1] = {code("User2Code"), 9};
-    for (int n : {0, 1, 3, 4, 5, 8, 11, 13, 16, 17, 18, 19, 24, 26, 27, 28, 42, 43, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 60})
+    for (int n :
+         {0, 1, 3, 4, 5, 8, 11, 13, 16, 17, 18, 19, 24, 26, 27, 28, 42, 43, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 60})
         db.eventLogEnableMask[n / 8] |= 1 << n % 8;
     for (int n : {0, 1, 3, 4, 5, 11, 13, 19, 24, 26}) db.eventUploadMask[n / 8] |= 1 << n % 8;
 }

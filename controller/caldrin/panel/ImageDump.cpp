@@ -16,7 +16,8 @@ uint32_t Checksum(ControllerState& image) { // FNV-1a, with its own field taken 
 }
 
 bool Compare(uint8_t function, uint32_t actual, uint32_t target) {
-    const bool results[] = {actual == target, actual != target, (actual < target), actual <= target, (actual > target), actual >= target};
+    const bool results[] = {actual == target, actual != target,  (actual < target),
+                            actual <= target, (actual > target), actual >= target};
     return results[function - 1];
 }
 

@@ -60,7 +60,7 @@ void PanelStartUp(Controller&) {
 void PanelTask(Controller& c) {
     UpdateUnitStatus(c);
     ControllerPanel(c).Run();
-    c.tasks.Finish();
+    c.tasks.TaskComplete();
 }
 
 bool AnyAccessCode(const ControllerDatabase& db) {

@@ -66,7 +66,8 @@ void GpsTimeSyncStep(Controller& c) {
     case kIdle:
         if (gps.gpsHoldoffTicks) return CountDown(gps.gpsHoldoffTicks);
         if (!port.LineOf(kGpsPort)) return void(gps.gpsSyncStatus = kGpsNoPort);
-        if (!std::exchange(gps.gpsResyncRequest, 0) && !(now.second == 0x10 && (now.minute == 0x13 || now.minute == 0x43))) return;
+        if (!std::exchange(gps.gpsResyncRequest, 0) && !(now.second == 0x10 && (now.minute == 0x13 || now.minute == 0x43)))
+            return;
         gps.gpsLastAttempt = now;
         break;
     case kSilence:

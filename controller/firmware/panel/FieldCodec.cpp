@@ -92,8 +92,7 @@ std::optional<uint64_t> LoadNumber(const FieldCodec& codec, const uint8_t* store
     case HourMinute: return byte % 100 * 100 + stored[1] % 100;
     case MonthMask: return RangeOfMask((ReadNumber(stored, 2) + codec.addend) & 0x1FFE);
     case DayMask: return RangeOfMask((ReadNumber(stored, 4) + codec.addend) & ~1u);
-    case Weekdays:
-        return std::find(kMaskOfWeekdays, kMaskOfWeekdays + 10, (byte + codec.addend) & 0xFE) - kMaskOfWeekdays;
+    case Weekdays: return std::find(kMaskOfWeekdays, kMaskOfWeekdays + 10, (byte + codec.addend) & 0xFE) - kMaskOfWeekdays;
     default: return {};
     }
 }
@@ -141,15 +140,20 @@ PanelText NumberText(const PanelItem& item, const ValueDigits& digits) {
     case Style::DateOrRule: {
         const std::string_view year(text + 4, 2);
         const bool rule = item.format.style == Style::DateOrRule;
-        return PanelText::Of("%.2s-%.2s-%.2s", text + 6, text + 8, rule && year == "86" ? "FL" : rule && year == "87" ? "AN" : text + 4);
+        return PanelText::Of("%.2s-%.2s-%.2s", text + 6, text + 8,
+                             rule && year == "86"   ? "FL"
+                             : rule && year == "87" ? "AN"
+                                                    : text + 4);
     }
     case Style::TimeOfDay: return PanelText::Of("%.2s:%.2s", text + 6, text + 8);
     case Style::MonthRange:
-    case Style::DayRange: return std::string_view(text + 6) == "9999" ? PanelText{"**-**"} : PanelText::Of("%.2s-%.2s", text + 6, text + 8);
+    case Style::DayRange:
+        return std::string_view(text + 6) == "9999" ? PanelText{"**-**"} : PanelText::Of("%.2s-%.2s", text + 6, text + 8);
     case Style::Hex:
     case Style::HexList:
     case Style::DigitList: return PanelText::Of("%s", text + 10 - width);
-    case Style::Masked: return PanelText::Of("%*.*s", width, std::string_view(text + first) == "0" ? 0 : 10 - first, "**********");
+    case Style::Masked:
+        return PanelText::Of("%*.*s", width, std::string_view(text + first) == "0" ? 0 : 10 - first, "**********");
     default: return PanelText::Of("%*s", width, text + std::max(first, 10 - width));
     }
 }
@@ -236,7 +240,8 @@ PendingValue PanelStoreEntry(const PanelItem& item, ConstBytes typed, const uint
     PendingValue pending{{stored[0], stored[1]}, 1};
     uint8_t* bytes = pending.pendingValue;
     const auto number = [&](uint64_t bits, uint8_t length) {
-        for (pending.pendingLength = 0; pending.pendingLength < length; bits >>= 8) bytes[pending.pendingLength++] = uint8_t(bits);
+        for (pending.pendingLength = 0; pending.pendingLength < length; bits >>= 8)
+            bytes[pending.pendingLength++] = uint8_t(bits);
     };
     switch (codec.type) {
     case Binary:

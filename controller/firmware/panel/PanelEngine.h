@@ -8,7 +8,8 @@ namespace firmware {
 // answers the hooks, and makes one for each run of its panel task.
 class PanelEngine {
 public:
-    PanelEngine(EmulatedUnit& unit, PanelState& state, const PanelContent& content) : unit(unit), state(state), content(content) {}
+    PanelEngine(EmulatedUnit& unit, PanelState& state, const PanelContent& content)
+        : unit(unit), state(state), content(content) {}
     virtual ~PanelEngine() = default;
 
     void Run(); // one key or one step of a paint

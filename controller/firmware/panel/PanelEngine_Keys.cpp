@@ -65,7 +65,8 @@ void PanelEngine::Run() {
             timers.refreshTicks = uint8_t(Screen().refresh);
         }
     }
-    if (std::exchange(timers.toneRequest, 0) && Tone(timers.toneCode) == Tone::Refused && !BeepOff()) PanelControl(unit.display, "\a");
+    if (std::exchange(timers.toneRequest, 0) && Tone(timers.toneCode) == Tone::Refused && !BeepOff())
+        PanelControl(unit.display, "\a");
 
     if (state.panelMode == PanelMode::Leaving)
         PanelLeaveMenus();
@@ -153,7 +154,8 @@ void PanelEngine::PrefixedKey(uint8_t key) {
     const bool inFields = state.viewMode == ViewMode::Fields;
     if (key >= '5' && key <= '8') return SoftKey(state.softKeys[key - '5']);
     if (key == 'C') return PanelControl(unit.display, kBacklightOn);
-    if (key == 'F' && state.viewMode != ViewMode::Warning) return inFields ? ShowHelp(Screen().helpPage) : ShowView(ViewMode::Fields);
+    if (key == 'F' && state.viewMode != ViewMode::Warning)
+        return inFields ? ShowHelp(Screen().helpPage) : ShowView(ViewMode::Fields);
     if (key == '9') {
         state.panelMode = PanelMode::Leaving;
     } else if (key == '1' || (key == kKeyEscape && inFields)) {

@@ -12,7 +12,8 @@ struct Box {
 };
 constexpr const char *kWarningTop = "---------- WARNING ---------", *kEscapeLine = "| ESC=return               |";
 constexpr const char *kBottom = "----------------------------", *kWideBottom = "-------------------------------";
-constexpr Box kBoxes[] = { // by WarningBox
+constexpr Box kBoxes[] = {
+    // by WarningBox
     {6, {kWarningTop, "| Last input was NOT saved.|", "| ENT=continue ESC=return  |", kBottom}},
     {6, {kWarningTop, "| Security code required.  |", kEscapeLine, kBottom}},
     {4, {"----------- WARNING -----------", "| Run Timer must be OFF to    |", "| proceess action. Press ESC. |", kWideBottom}},

@@ -22,7 +22,7 @@ void Add(PanelLine& line, const Column& column) {
     for (int copy = 0; copy < column.count; ++copy) {
         Field field = column.field.Moved(copy * column.stride, copy);
         field.column = uint8_t(column.last + copy * column.step + 1 - field.width);
-        line.items.push_back(field);
+        line.items.insert(std::ranges::upper_bound(line.items, field.column, {}, &PanelItem::column), field);
     }
 }
 
@@ -130,15 +130,16 @@ PanelScreen Form(const char* title, int firstColumn, std::initializer_list<Row> 
     return screen;
 }
 
-PanelScreen Across(std::initializer_list<const char*> titles, int lastOfFirst, int step, int stride, std::initializer_list<Row> rows) {
+PanelScreen Across(std::initializer_list<const char*> titles, int lastOfFirst, int step, int stride,
+                   std::initializer_list<Row> rows) {
     PanelScreen screen{.markerColumn = uint8_t(lastOfFirst - 3)};
     int first = 0;
     for (const char* title : titles) {
         PanelPage page{{Line(title)}, {}};
         for (const Row& row : rows) {
             const int rowStride = stride ? stride : row.stride;
-            page.lines.push_back(
-                Line(row.label, {{lastOfFirst, row.field.Moved(first * rowStride, first), row.field.width ? 8 : 0, step, rowStride}}));
+            page.lines.push_back(Line(
+                row.label, {{lastOfFirst, row.field.Moved(first * rowStride, first), row.field.width ? 8 : 0, step, rowStride}}));
         }
         screen.pages.push_back(std::move(page));
         first += 8;
@@ -149,7 +150,8 @@ PanelScreen Across(std::initializer_list<const char*> titles, int lastOfFirst, i
 PanelScreen Down(const char* title, Records records, std::initializer_list<Column> columns) {
     std::vector<PanelLine> lines;
     for (int record = 0; record < records.count; ++record) {
-        lines.push_back(Line(records.numberColumn < 0 ? "" : PanelText::Of("%*d", records.numberColumn + 1, records.firstNumber + record).chars));
+        lines.push_back(Line(
+            records.numberColumn < 0 ? "" : PanelText::Of("%*d", records.numberColumn + 1, records.firstNumber + record).chars));
         for (Column column : columns) {
             column.field = column.field.Moved(record * records.stride, record);
             Add(lines.back(), column);

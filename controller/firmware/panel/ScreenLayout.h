@@ -63,7 +63,8 @@ PanelScreen Notice(const char* title, std::initializer_list<const char*> lines, 
 
 PanelScreen Form(const char* title, int firstColumn, std::initializer_list<Row> rows);
 // A record to a column, eight to a page, a page for each title.
-PanelScreen Across(std::initializer_list<const char*> titles, int lastOfFirst, int step, int stride, std::initializer_list<Row> rows);
+PanelScreen Across(std::initializer_list<const char*> titles, int lastOfFirst, int step, int stride,
+                   std::initializer_list<Row> rows);
 // A record to a line.
 PanelScreen Down(const char* title, Records records, std::initializer_list<Column> columns);
 

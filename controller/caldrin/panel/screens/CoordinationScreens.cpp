@@ -59,15 +59,17 @@ PanelScreen CoordinationModes() {
 } // namespace
 
 void AddCoordinationScreens(Screens& screens) {
-    screens[41] = Menu("Coord Parms |   Pattern    |",
-                       {"1.Modes     |4.Patterns    |7.Splits", "2.External  |5.Transition  |8.Status", "            |6.Alt Tables  |9.More"},
-                       {43, 44, 0, 86, 46, 47, 48, 232, 270});
+    screens[41] = Menu(
+        "Coord Parms |   Pattern    |",
+        {"1.Modes     |4.Patterns    |7.Splits", "2.External  |5.Transition  |8.Status", "            |6.Alt Tables  |9.More"},
+        {43, 44, 0, 86, 46, 47, 48, 232, 270});
     screens[270] = Menu("Coordination (more)", {"1.Split Edit"}, {266});
     screens[43] = CoordinationModes();
 
     const Field offset = Number(DB(interconnectPatternTable[0].offsetInput), 4, 1).Plus(1);
     const Field plan = Number(DB(interconnectPatternTable[0].planCode), 16, 1).Plus(1);
-    screens[44] = Down("Pat# Offset Plan    Pat# Offset Plan", {16, 4}, {{8, offset}, {14, plan}, {28, offset.Moved(2)}, {34, plan.Moved(2)}});
+    screens[44] = Down("Pat# Offset Plan    Pat# Offset Plan", {16, 4},
+                       {{8, offset}, {14, plan}, {28, offset.Moved(2)}, {34, plan.Moved(2)}});
     NumberPairs(screens[44], 0, 20);
 
     screens[86] = Down("Pat#   Cycle  Offset Split  Seqnc", {kPatterns, sizeof(PatternRecord)},
@@ -94,14 +96,19 @@ void AddCoordinationScreens(Screens& screens) {
                         {25, Number(OPTION(detectorGroupSet), 3)},
                         {33, Number(OPTION(callInhibitSet), 2)}}) +
                   Down("<Pat Olp Off:12345678 Diamond MaxIsSplit", options,
-                       {{20, Bits(OPTION(overlapsOff), 8, 1)}, {26, Choice(OPTION(diamondMode), "DFT|4P|3P|SEP")}, {34, Bit(OPTION(patternFlags), 3)}});
+                       {{20, Bits(OPTION(overlapsOff), 8, 1)},
+                        {26, Choice(OPTION(diamondMode), "DFT|4P|3P|SEP")},
+                        {34, Bit(OPTION(patternFlags), 3)}});
 
     screens[48] = Prompt("Enter Split #", kSplits, OpenRecord<42>);
-    screens[42] = RecordMenu(11, Menu("Split Menu          Coord.Modes", {"1.Split Table", "2.Plus Features"}, {85, {0, OpenPlusFeatures}}));
+    screens[42] = RecordMenu(
+        11, Menu("Split Menu          Coord.Modes", {"1.Split Table", "2.Plus Features"}, {85, {0, OpenPlusFeatures}}));
     screens[223] = Notice("There are not any 'Plus' parameters for", {"the present coordination mode."});
-    screens[85] = SplitTable({"Spl-nn  P..1...2...3...4...5...6...7..8>", "Spl-nn <P..9..10..11..12..13..14..15..16"}, DB(split).at, sizeof(SplitRecord));
+    screens[85] = SplitTable({"Spl-nn  P..1...2...3...4...5...6...7..8>", "Spl-nn <P..9..10..11..12..13..14..15..16"},
+                             DB(split).at, sizeof(SplitRecord));
     screens[266] = Prompt("Enter Split #", kSplits, OpenSplitEdit, EDIT(splitEditNumber));
-    screens[87] = SplitTable({"Spl-nn  P..1...2...3...4...5...6...7...8", "Spl-nn <P..9..10..11..12..13..14..15..16"}, EDIT(splitEditBuffer).at, 0);
+    screens[87] = SplitTable({"Spl-nn  P..1...2...3...4...5...6...7...8", "Spl-nn <P..9..10..11..12..13..14..15..16"},
+                             EDIT(splitEditBuffer).at, 0);
     for (PanelPage& page : screens[87].pages)
         page.lines.push_back(Line("Commit: ", {{11, OnOff(EDIT(splitCommit), "NO|YES").After(CommitSplitEdit)}}));
 }

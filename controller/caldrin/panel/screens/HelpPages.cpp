@@ -8,12 +8,15 @@ Screens HelpPages() {
         const char *title, *first, *second;
     } kTexts[] = {
         {1, 0, "GENERAL ENTRY RULES", "Type digits, then ENTER or an arrow.", "Any digit steps a choice. ESC goes back."},
-        {3, 23, "Min Grn - The minimum amount of time", "that a phase stays green. Times with a", "point are typed in tenths: 35 is 3.5 s."},
-        {4, 23, "Ring- Each phase is assigned to a ring", "and lists the phases of other rings that", "may time with it, and they list it."},
+        {3, 23, "Min Grn - The minimum amount of time", "that a phase stays green. Times with a",
+         "point are typed in tenths: 35 is 3.5 s."},
+        {4, 23, "Ring- Each phase is assigned to a ring", "and lists the phases of other rings that",
+         "may time with it, and they list it."},
         {5, 2, "Unit,Ring- Allows programming of overall", "settings and of the order of phases", "in each ring."},
         {6, 2, "Flash- Sets the parameters, phases and", "overlaps of automatic flash. What is", "not listed flashes red."},
         {7, 2, "Overlaps- permit green during green or", "change of their included phases, with", "trailing times of their own."},
-        {9, 2, "Enable Run - Use this screen to enable", "or stop the timing. It must be OFF", "to initialize or restore the database."},
+        {9, 2, "Enable Run - Use this screen to enable", "or stop the timing. It must be OFF",
+         "to initialize or restore the database."},
         {10, 27, "COORDINATION", "OpMode 0 follows the schedule, 1-48 runs", "that pattern, 254 is free, 255 flash."},
         {11, 0, "Detectors Menu Help", "A detector calls and extends its phase.", "Delay and Extend are typed in tenths."},
         {12, 0, "Preempt Programming", "1-6 are preempts, 7-10 bus priority.", "Enable a preempt under Options+."},
@@ -35,11 +38,19 @@ Screens HelpPages() {
         {31, 0, "Login & Utilities Help", "Once any user has an access code,", "entries need a login."},
     };
     Screens pages(32);
-    for (const auto& text : kTexts) (pages[text.page] = Notice(text.title, {text.first, text.second, "", "HELP-Return  ESC-Topics"})).helpPage = uint8_t(text.parent);
-    pages[0] = Menu("Help Main Menu", {"1.Entry Rules 4.Detectors 7.Comm", "2.Controller  5.Preempts  8.Status", "3.Coordinate  6.Scheduler 9.Login"}, {1, 2, 27, 11, 12, 13, 14, 15, 31});
-    pages[2] = Menu("Controller Help", {"1.Phases     4.Flash     7.Enable Run", "2.Unit,Ring  5.Overlaps", "3.Chan,SDLC  6.Alarms"}, {23, 5, 24, 6, 7, 8, 9});
+    for (const auto& text : kTexts)
+        (pages[text.page] = Notice(text.title, {text.first, text.second, "", "HELP-Return  ESC-Topics"})).helpPage =
+            uint8_t(text.parent);
+    pages[0] =
+        Menu("Help Main Menu",
+             {"1.Entry Rules 4.Detectors 7.Comm", "2.Controller  5.Preempts  8.Status", "3.Coordinate  6.Scheduler 9.Login"},
+             {1, 2, 27, 11, 12, 13, 14, 15, 31});
+    pages[2] =
+        Menu("Controller Help", {"1.Phases     4.Flash     7.Enable Run", "2.Unit,Ring  5.Overlaps", "3.Chan,SDLC  6.Alarms"},
+             {23, 5, 24, 6, 7, 8, 9});
     pages[8] = Menu("Event/Alarm Help", {"1.Logs", "2.Parameters"}, {25, 26});
-    pages[15] = Menu("Status Help", {"1.Timing  4.Easy Calcs  7.Clear Fault", "2.Coord   5.CIC", "3.Inputs  6.Diagnostics"}, {16, 17, 18, 19, 20, 21, 22});
+    pages[15] = Menu("Status Help", {"1.Timing  4.Easy Calcs  7.Clear Fault", "2.Coord   5.CIC", "3.Inputs  6.Diagnostics"},
+                     {16, 17, 18, 19, 20, 21, 22});
     pages[23] = Menu("Phases Help", {"1.Times", "2.Rings"}, {3, 4});
     pages[27] = Menu("Coordination Help", {"1.Modes", "2.Patterns", "3.Splits"}, {10, 28, 29});
     pages[0].helpPage = 255;

@@ -29,9 +29,11 @@ PanelScreen SetDateAndTime() {
     const Field time = Formatted(EDIT(clock.minute), Style::TimeOfDay, FieldType::Bcd);
     const Field second = Number(EDIT(clock.second), 59).Stored(FieldType::Bcd, 1);
     const Field weekday = Choice(EDIT(clock.dayOfWeek), "|SUN|MON|TUE|WED|THU|FRI|SAT").Shown();
-    PanelScreen screen = Lines("Set Date & Time", {Line("Set To", {{16, setting(date)}, {28, setting(time)}, {33, setting(second)}})});
+    PanelScreen screen =
+        Lines("Set Date & Time", {Line("Set To", {{16, setting(date)}, {28, setting(time)}, {33, setting(second)}})});
     screen.pages[0].heading.push_back(Line("             Date  Day   Time Secs"));
-    screen.pages[0].heading.push_back(Line("Current", {{16, date.Shown().Drawn(LoadPanelClock)}, {21, weekday}, {28, time.Shown()}, {33, second.Shown()}}));
+    screen.pages[0].heading.push_back(
+        Line("Current", {{16, date.Shown().Drawn(LoadPanelClock)}, {21, weekday}, {28, time.Shown()}, {33, second.Shown()}}));
     return Live(screen);
 }
 
@@ -95,7 +97,7 @@ PanelScreen AdvancedSchedule(const ScheduleFields& fields) {
     screen.pages[0].heading.push_back(Line("  #   SMTWTFS    JFMAMJJASOND     Plan"));
     screen.pages[1].heading.push_back(Line("  #      1234567890123456789012345678901"));
     const auto addBits = [](PanelPage& page, Datum mask, int count, int firstColumn) {
-        for (int record = 0; PanelLine& line : page.lines) {
+        for (int record = 0; PanelLine & line : page.lines) {
             for (int bit = count; bit >= 1; --bit) {
                 line.items.insert(line.items.begin(), Bit(mask, bit).Moved(record * kScheduleRecords.stride));
                 line.items.front().column = uint8_t(firstColumn + bit - 1);
@@ -120,29 +122,36 @@ PanelText TimeBaseFigure(PanelEngine& panel, int figure) {
 
 PanelScreen TimeBaseStatus(const char* title, int first) {
     const auto figure = [&](int which) { return Text(TimeBaseFigure, 3, first + which); };
-    return Live(Lines(title, {Line("   Sched Event #:      Action #:         ", {{20, figure(kScheduleEvent)}, {35, figure(kAction)}}),
-                              Line("      Day Plan #:", {{20, figure(kDayPlanNumber)}}),
-                              Line("Day Plan Event #:", {{20, figure(kDayPlanEvent)}})}));
+    return Live(
+        Lines(title, {Line("   Sched Event #:      Action #:         ", {{20, figure(kScheduleEvent)}, {35, figure(kAction)}}),
+                      Line("      Day Plan #:", {{20, figure(kDayPlanNumber)}}),
+                      Line("Day Plan Event #:", {{20, figure(kDayPlanEvent)}})}));
 }
 
 PanelScreen GpsStatus() {
     const auto date = [](Datum day) { return Formatted(day, Style::Date, FieldType::Bcd).Shown(); };
     const auto time = [](Datum minute) { return Formatted(minute, Style::TimeOfDay, FieldType::Bcd).Shown(); };
 #define GPS(member) WORK(panel.gps.member)
-    return Live(Lines("GPS/WWV Status",
-                      {Line("  Atmpt                 Resync:",
-                            {{15, date(GPS(gpsLastAttempt.day))}, {21, time(GPS(gpsLastAttempt.minute))}, {34, OnOff(GPS(gpsResyncRequest), "NO |YES")}}),
-                       Line("  Sync", {{15, date(GPS(gpsLastSync.day))},
-                                       {21, time(GPS(gpsLastSync.minute))},
-                                       {32, Choice(GPS(gpsSyncStatus), "         |OK REPLY |NO REPLY |BAD REPLY|NO SIGNAL|NO PORT  ").Shown()}})}));
+    return Live(
+        Lines("GPS/WWV Status",
+              {Line("  Atmpt                 Resync:", {{15, date(GPS(gpsLastAttempt.day))},
+                                                        {21, time(GPS(gpsLastAttempt.minute))},
+                                                        {34, OnOff(GPS(gpsResyncRequest), "NO |YES")}}),
+               Line("  Sync",
+                    {{15, date(GPS(gpsLastSync.day))},
+                     {21, time(GPS(gpsLastSync.minute))},
+                     {32, Choice(GPS(gpsSyncStatus), "         |OK REPLY |NO REPLY |BAD REPLY|NO SIGNAL|NO PORT  ").Shown()}})}));
 }
 
 } // namespace
 
 void AddSchedulerScreens(Screens& screens) {
-    screens[28] = Menu("Time Based Scheduler", {"1.Set Date/Time 4.Day Plan     7.Status", "2.Easy Schedule 5.Action Table", "3.Adv Schedule  6.Parameters   9.More"},
-                       {29, 27, 55, 56, 58, 53, 62, 0, 259});
-    screens[259] = Menu("Time Based Scheduler - more", {"1.Copy DayPlan", "2.Control", "3.GPS/WWV Status"}, {{173, OpenCopy<kCopyDayPlan>}, 54, 260});
+    screens[28] = Menu(
+        "Time Based Scheduler",
+        {"1.Set Date/Time 4.Day Plan     7.Status", "2.Easy Schedule 5.Action Table", "3.Adv Schedule  6.Parameters   9.More"},
+        {29, 27, 55, 56, 58, 53, 62, 0, 259});
+    screens[259] = Menu("Time Based Scheduler - more", {"1.Copy DayPlan", "2.Control", "3.GPS/WWV Status"},
+                        {{173, OpenCopy<kCopyDayPlan>}, 54, 260});
     screens[29] = SetDateAndTime();
     screens[173] = CopyScreen("Copy DayPlan Progam", kDayPlans);
     screens[260] = GpsStatus();
@@ -169,14 +178,15 @@ void AddSchedulerScreens(Screens& screens) {
     for (int number : {27, 55, 57, 58, 139, 141, 182}) screens[number].onExit = ScheduleChangedHandler;
 
     const char* weeks = "FIRST|SECOND|THIRD|FOURTH|LAST";
-    screens[53] = Form("Time Base Parameters", 20, {{"Daylight Savings", Choice(DB(clock.globalDaylightSaving), "|OTHER|DISABLE|ENABLE US")},
-                                                    {"Sync Reference", Number(DB(timebaseAscPatternSync), 1439)},
-                                                    {"GMT Offset Hours", Number(DB(clock.gmtOffsetHours), 12)},
-                                                    {"GMT Offset Sign", OnOff(DB(clock.gmtOffsetWest), "+|-")},
-                                                    {"Spring Month", Number(DB(clock.dstSpringMonth), 12)},
-                                                    {"Spring Sunday", Choice(DB(clock.dstSpringWeek), weeks)},
-                                                    {"Fall Month", Number(DB(clock.dstFallMonth), 12)},
-                                                    {"Fall Sunday", Choice(DB(clock.dstFallWeek), weeks)}});
+    screens[53] = Form("Time Base Parameters", 20,
+                       {{"Daylight Savings", Choice(DB(clock.globalDaylightSaving), "|OTHER|DISABLE|ENABLE US")},
+                        {"Sync Reference", Number(DB(timebaseAscPatternSync), 1439)},
+                        {"GMT Offset Hours", Number(DB(clock.gmtOffsetHours), 12)},
+                        {"GMT Offset Sign", OnOff(DB(clock.gmtOffsetWest), "+|-")},
+                        {"Spring Month", Number(DB(clock.dstSpringMonth), 12)},
+                        {"Spring Sunday", Choice(DB(clock.dstSpringWeek), weeks)},
+                        {"Fall Month", Number(DB(clock.dstFallMonth), 12)},
+                        {"Fall Sunday", Choice(DB(clock.dstFallWeek), weeks)}});
     screens[54] = Lines("TBC Control              Spec.Fcn",
                         {Line("Suspend:     Pattern:", {{11, OnOff(WORK(timeBase.timeBaseSuspended))},
                                                         {23, Pattern(WORK(plan.tbPatternOverride))},

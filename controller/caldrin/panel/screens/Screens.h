@@ -57,6 +57,6 @@ PanelScreen Prompt(const char* text, int records, Routine open, Datum index = WO
 PanelScreen RecordMenu(int numberColumn, PanelScreen menu);
 PanelScreen CopyScreen(const char* title, int records);
 void NumberPairs(PanelScreen& screen, int leftColumn, int rightColumn); // of a table with two records to a line
-PanelScreen EnableScreen(const char* title, Datum mask); // a bit for each numbered point, eight to a line
+PanelScreen EnableScreen(const char* title, Datum mask);                // a bit for each numbered point, eight to a line
 
 } // namespace caldrin
