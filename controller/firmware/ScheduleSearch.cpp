@@ -4,25 +4,27 @@
 
 namespace firmware {
 
-bool ScheduleSearch::Scan(std::span<const ScheduleRecord> schedule, const BcdTime& today, int entries) {
-    const auto names = [](uint32_t bits, unsigned number) { return number < 32 && bits >> number & 1; };
+bool ScheduleSearch::ScheduleSearchSlice(std::span<const ScheduleRecord> schedule, const BcdTime& today, int entries) {
+    const auto bit = [](unsigned number) { return number < 32 ? 1u << number : 0; };
+    const uint32_t scheduleMonthBit = bit(FromBcd(today.month)), scheduleDayBit = bit(today.dayOfWeek),
+                   scheduleDateBit = bit(FromBcd(today.day));
     const auto count = [](uint32_t bits) { return uint8_t(std::popcount(bits >> 1)); };
-    for (; entries > 0 && cursor < schedule.size(); --entries, ++cursor) {
-        const ScheduleRecord& record = schedule[cursor];
+    for (; entries > 0 && scheduleScanIndex < schedule.size(); --entries, ++scheduleScanIndex) {
+        const ScheduleRecord& record = schedule[scheduleScanIndex];
         const uint32_t months = record.timeBaseScheduleMonth ? uint32_t(record.timeBaseScheduleMonth) : 0xFFFE;
         const uint32_t dates = record.timeBaseScheduleDate ? uint32_t(record.timeBaseScheduleDate) : 0xFFFFFFFE;
         const uint32_t days = record.timeBaseScheduleDay;
-        if (!names(months, FromBcd(today.month)) || !names(days, today.dayOfWeek) || !names(dates, FromBcd(today.day))) continue;
+        if (!(months & scheduleMonthBit) || !(days & scheduleDayBit) || !(dates & scheduleDateBit)) continue;
         const std::tuple breadth(count(months), count(days), count(dates));
-        if (breadth >= std::tuple(bestMonths, bestDays, bestDates)) continue;
-        std::tie(bestMonths, bestDays, bestDates) = breadth;
-        found = 1;
-        entry = cursor;
-        dayPlan = record.timeBaseScheduleDayPlan;
+        if (breadth >= std::tuple(bestMonthCount, bestDayCount, bestDateCount)) continue;
+        std::tie(bestMonthCount, bestDayCount, bestDateCount) = breadth;
+        scheduleFound = 1;
+        scheduleEntryIndex = scheduleScanIndex;
+        activeDayPlanIndex = record.timeBaseScheduleDayPlan;
     }
-    if (cursor < schedule.size()) return false;
-    cursor = 0;
-    return true;
+    const bool scheduleScanWrapped = scheduleScanIndex >= schedule.size();
+    if (scheduleScanWrapped) scheduleScanIndex = 0;
+    return scheduleScanWrapped;
 }
 
 std::optional<DayPlanChoice> EventInForce(std::span<const DayPlan> plans, ConstBytes links, unsigned plan, const BcdTime& now) {

@@ -11,12 +11,16 @@ enum TimeBaseStep : uint8_t { kTimeBaseIdle = 0, kLookUpEvent = 1, kStartSearch 
 // The entry that names the fewest months wins, then the fewest days of the week, then the fewest dates, then the first.
 // Plain data, so that a search can be spread over turns.
 struct ScheduleSearch {
-    uint8_t cursor, found;
-    uint8_t entry, dayPlan; // from 0; the plan is 255 while none is found
-    uint8_t bestMonths, bestDays, bestDates;
+    uint8_t scheduleScanIndex, scheduleFound;
+    uint8_t scheduleEntryIndex, activeDayPlanIndex; // from 0; the plan is 255 while none is found
+    uint8_t bestMonthCount, bestDayCount, bestDateCount;
 
-    void Start() { *this = {.entry = entry, .dayPlan = 255, .bestMonths = 255, .bestDays = 255, .bestDates = 255}; }
-    bool Scan(std::span<const ScheduleRecord> schedule, const BcdTime& today, int entries); // true: the end was passed
+    void Start() {
+        scheduleScanIndex = scheduleFound = 0;
+        activeDayPlanIndex = bestMonthCount = bestDayCount = bestDateCount = 255;
+    }
+    bool ScheduleSearchSlice(std::span<const ScheduleRecord> schedule, const BcdTime& today,
+                             int entries); // true: the end was passed
 };
 
 struct DayPlanChoice {

@@ -109,7 +109,7 @@ TEST_F(Signals, SteadyCallsOnOneStreetDoNotStarveTheOther) {
 }
 
 TEST_F(Signals, APushButtonGivesALeadingWalkAndAClearanceThatRunsIntoTheYellow) {
-    RestOnMainStreet([](ControllerDatabase& db) { db.phasePrivate[3] = {.options = kPedClearIntoYellow, .addedStartTime = 3}; });
+    RestOnMainStreet([](ControllerDatabase& db) { db.phasePrivate[3] = {.options = pedClearIntoYellow, .addedStartTime = 3}; });
     constexpr int kCrossing = 14;
     PedButton(4, true);
     Ticks(2);

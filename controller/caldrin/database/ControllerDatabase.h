@@ -93,7 +93,8 @@ struct ControllerDatabase {
     EventSettings eventSettings;
     uint8_t reserved20231[31];
     InputMapRecord inputMaps[16];
-    uint8_t reserved20326[32], eventLogEnableMask[16], eventUploadMask[16], reserved20390[2618];
+    uint8_t reserved20326[32], eventLogEnableMask[16], eventUploadMask[16], reserved20390[2120];
+    uint8_t slowClearancePhases[4], reserved22514[494]; // their red clearance counts at half speed
     ImageTriggers imageTriggers;
     uint8_t reserved23036[7970];
 
@@ -145,6 +146,7 @@ LIES_AT(flash.autoFlashClearRed, 19469);
 LIES_AT(comm.dialEnable, 19792);
 LIES_AT(ports.portFunction, 19984);
 LIES_AT(inputMaps, 20262);
+LIES_AT(slowClearancePhases, 22510);
 LIES_AT(imageTriggers, 23008);
 LIES_AT(eventLog, 31342);
 LIES_AT(communities, 45616);

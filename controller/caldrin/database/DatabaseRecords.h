@@ -10,7 +10,14 @@ using namespace firmware;
 constexpr int kPhases = 16, kRings = 4, kOverlaps = 16, kChannels = 24, kDetectors = 64, kPedDetectors = 8;
 constexpr int kPatterns = 48, kSplits = 32, kSequences = 16, kPreempts = 6, kPriorityRequests = 4;
 constexpr uint8_t kPatternFree = 254, kPatternFlash = 255;
-constexpr uint8_t kDiamondSequenceMode = 4;
+enum SequenceMode : uint8_t {
+    kUserSequenceMode,
+    kStandardEightMode,
+    kQuadSequenceMode,
+    kEightInSequenceMode,
+    kDiamondSequenceMode
+};
+enum DiamondMode : uint8_t { kFourPhase, kThreePhase, kSeparate };
 
 struct UnitRecord {
     uint8_t keypadStopTimeEnable, panelTimeoutMinutes, panelBeepOff, systemMasterMode;
@@ -19,12 +26,12 @@ struct UnitRecord {
     uint8_t unitStartupFlash; // seconds
     uint8_t unitAutoPedestrianClear;
     uint8_t unitRedRevert; // tenths
-    uint8_t localFlashMode, allowShortYellow, option45;
+    uint8_t localFlashMode, allowShortYellow, slowClearanceEnable;
     uint8_t manualControlTimeout; // minutes
     uint8_t unitRunEnable;
     uint8_t allRedStartTime;     // tenths
     uint8_t sequenceModeSetting; // 0 USER, 1 STD8, 2 QSeq, 3 8Seq, 4 diamond
-    uint8_t option50, diamondModeSetting, option52, freeSequenceNumber, option54, featureProfile;
+    uint8_t startWithoutPedCalls, diamondModeSetting, stopTimeOverPreempt, freeSequenceNumber, clearanceDecision, featureProfile;
     uint8_t reserved56[32];
 };
 
@@ -72,7 +79,13 @@ struct CallInhibitProgram { // in force while its phase times
         uint8_t from, to;
     } redirect[4];
 };
-enum PhasePrivateOption : uint8_t { kPedClearIntoYellow = 1 << 1, kAddedStartTimeOn = 1 << 6 };
+enum PhasePrivateOption : uint8_t {
+    pedClearIntoYellow = 1 << 1,
+    kSkipsRedWithoutCall = 1 << 2,
+    kNeverRests = 1 << 3,
+    kInhibitsMaximum = 1 << 5,
+    addedStartTimeOn = 1 << 6,
+};
 struct PhasePrivateRecord { // the maker's block A
     uint8_t options, phaseNonConcurrent, addedStartTime;
     uint8_t startNextPhase;  // follows a start in this phase's clearance
@@ -80,8 +93,11 @@ struct PhasePrivateRecord { // the maker's block A
     uint8_t reserved;
     CallInhibitProgram program;
 };
-struct PhaseWalkRecord { // the maker's block B
-    uint8_t walk2Time, bikeClearance, phaseGreenFlash, furtherTimes[17];
+struct PhaseWalkRecord {                         // the maker's block B
+    uint8_t walk2Time;                           // seconds
+    uint8_t phaseBikeClearance, phaseGreenFlash; // tenths
+    uint8_t phasePedClearTime;                   // seconds; the clearance runs longer only while "Ped Ext" is on; 0: always whole
+    uint8_t furtherTimes[16];
 };
 
 struct AlternatePhaseTimes {
@@ -156,7 +172,15 @@ struct PatternRecord {
     Le16 patternCycleTime, patternOffsetTime; // seconds
     uint8_t patternSplitNumber, patternSequenceNumber;
 };
-enum PatternFlag : uint8_t { kOffsetAtEndOfGreen = 1 << 0, kVehiclesUntilOwnStart = 1 << 4, kPedsUntilOwnStart = 1 << 5 };
+enum PatternFlag : uint8_t {
+    kOffsetAtEndOfGreen = 1 << 0,
+    kPatternNonActuated1 = 1 << 1,
+    kPatternMaximum2 = 1 << 2,
+    kMaximumIsSplit = 1 << 3,
+    kVehiclesUntilOwnStart = 1 << 4,
+    kPedsUntilOwnStart = 1 << 5,
+    kSplitsArePercent = 1 << 6,
+};
 struct PatternOptionsRecord {
     uint8_t fastPercent, slowPercent, dwell, fastDisablePhases[4], earlyYield, patternFlags, returnHold, further;
     uint8_t phaseOptionsSet, phaseTimesSet, detectorGroupSet, callInhibitSet;
@@ -234,7 +258,10 @@ struct IoLogicRecord {
 };
 
 struct OverlapSettings {
-    uint8_t option17748, option17749, option17750, option17751, overlapParentClearance;
+    uint8_t option17748;
+    uint8_t overlapLockInhibit;  // greens do not wait for overlaps that clear,
+    uint8_t overlapConflictLock; // but for those that list them as conflicting
+    uint8_t option17751, overlapParentClearance;
 };
 struct OverlapRecord {
     uint8_t overlapIncludedPhases[8], overlapModifierPhases[8], overlapType;

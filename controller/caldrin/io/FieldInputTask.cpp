@@ -86,12 +86,18 @@ void TimeOutManualControl(FieldIoState& io, uint8_t minutes) {
     if (!io.manualControlTimer) io.input[kInManualControlEnable] = 0;
 }
 
-void InhibitInputsInPreemption(Working& work) {
+// While a preempt has the signals, or the timing is held in flash, the cabinet has no say over the phases.
+bool InputsAreInhibited(const Working& work) {
+    return (work.preempt.preemptSelected >= 1 && work.preempt.preemptSelected <= kPreempts) || work.unit.unitFlashHold;
+}
+
+void InhibitInputs(Working& work) {
     uint8_t* input = work.io.input;
-    if (work.preempt.preemptSelected < 1 || work.preempt.preemptSelected > kPreempts) return;
+    if (!InputsAreInhibited(work)) return;
+    if (StopTimeIsIgnored(work)) input[kInR1StopTime] = input[kInR2StopTime] = 0;
     std::fill(input + kInHold, input + kInR1ForceOff, 0); // holds, pedestrian omits and phase omits
-    for (const InputFunction code : {kInR1StopTime, kInR2StopTime, kInIntervalAdvance, kInManualControlEnable, kInR1ForceOff,
-                                     kInR2ForceOff, kInR1PedRecycle, kInR2PedRecycle})
+    for (const InputFunction code :
+         {kInIntervalAdvance, kInManualControlEnable, kInR1ForceOff, kInR2ForceOff, kInR1PedRecycle, kInR2PedRecycle})
         input[code] = 0;
 }
 
@@ -106,7 +112,19 @@ void ApplyInputOverrides(FieldIoState& io) {
     }
 }
 
+// The parallel pins carry no times, so a detector's change is stamped with the tick in which it is seen.
+void StampDetectorChanges(Working& work) {
+    constexpr unsigned kMillisecondsATick = 100;
+    for (DetectorInput& detector : work.io.detectorInputs)
+        if (std::exchange(detector.stampedState, detector.state) != detector.state)
+            detector.stamp = uint16_t(work.unit.tickCount * kMillisecondsATick);
+}
+
 } // namespace
+
+bool StopTimeIsIgnored(const Working& work) {
+    return InputsAreInhibited(work) && !work.now.unit.stopTimeOverPreempt;
+}
 
 void FieldInputTask(Controller& c) {
     Working& work = c.work;
@@ -131,11 +149,12 @@ void FieldInputTask(Controller& c) {
         io.input[kInR1StopTime] = io.input[kInR2StopTime] = 1;
     const uint8_t source = work.now.flash.flashInputSource;
     io.flashInputSelected = io.input[source == 1 ? kInTestA : source == 2 ? kInTestB : kInFlash];
-    InhibitInputsInPreemption(work);
+    InhibitInputs(work);
     io.input[kInTbcInput] |= work.remote.controls.unitControl & 64;
     io.input[kInDimEnable] |= work.remote.controls.unitControl & 128;
     ApplyInputOverrides(io);
     EvaluateIoLogic(c);
+    StampDetectorChanges(work);
     c.tasks.Finish();
 }
 

@@ -5,6 +5,7 @@
 namespace caldrin {
 
 void UpdatePhaseStatusOutputs(Working& work);
+bool StopTimeIsIgnored(const Working& work);
 void ComputeChannelOutputs(Controller& c);
 
 void EvaluateIoLogic(Controller& c);     // after the pins have been read

@@ -32,9 +32,22 @@ void RefreshUnitOutputs(Controller& c) {
         output[kOutSpecial + bit] = work.remote.specialFunctionOutputs[bit];
     std::ranges::copy(work.remote.auxFunctionOutputs, output + kOutAux);
     const bool startingUp = work.unit.unitFlashState == kStartupFlash || work.unit.unitFlashState == kFlashHeldByPreempt;
-    const bool autoFlash = work.preempt.preemptKind == kAutoFlashKind && work.preempt.preemptStep >= kTrackStep &&
-                           work.preempt.preemptStep <= kExitStep;
-    output[kOutUcfFlash] = !startingUp && !autoFlash;
+    const uint8_t kind = work.preempt.preemptKind;
+    const bool dwellsInFlash = work.preempt.preemptSeqState == kSeqDwell && (kind == kFlashDwellKind || kind == kAutoFlashKind);
+    output[kOutUcfFlash] = !startingUp && !dwellsInFlash;
+}
+
+// Functions that only show what another task keeps.
+void MirrorStates(Working& work) {
+    uint8_t* output = work.io.output;
+    const PreemptState& preempt = work.preempt;
+    output[kOutFlashLogic] = work.frame.clock.flashPhase;
+    output[kOutFreeCoord] = work.coord.coordActive;
+    output[kOutAutoFlash] = preempt.autoFlashActive;
+    output[kOutLoadSwitchFlash] = preempt.preemptFlashActive && !preempt.voltageMonitorFlash;
+    std::ranges::copy(preempt.priorityWaiting, output + kOutQueueJumpPending);
+    std::ranges::copy(preempt.priorityServed, output + kOutQueueJumpActive);
+    for (const int phase : {2, 4, 6, 8}) output[kOutAudiblePed + phase / 2 - 1] = work.detectors.pedActuatedInWalk[phase - 1];
 }
 
 PinList OutputMap(const FieldIoState& io) {
@@ -77,14 +90,14 @@ bool SendOutputs(Controller& c) {
 }
 
 bool SendFlashNotice(Controller& c) {
-    const uint8_t state = c.work.unit.outputEnableB, line = c.db.ports.portFunction[kFlashNoticePort].asyncLine;
-    if (state == c.work.io.flashNoticeSent || !c.queues.LineOpen(line)) return true;
+    const uint8_t state = c.work.unit.outputEnableB, flashNoticePort = c.db.ports.portFunction[kFlashNoticePort].asyncLine;
+    if (state == c.work.io.flashNoticeSent || !c.queues.LineOpen(flashNoticePort)) return true;
     MessageBuffer* notice = TakeBuffer(c, kFlashNoticeMessage, 7);
     if (!notice) return false;
     notice->data[0] = state != 0;
     notice->dataLength = 1;
-    c.queues.Free(c.queues.QueueGet(AsyncLineQueue(line))); // one that still waits is out of date
-    c.queues.SendOnLine(line, notice);
+    c.queues.Free(c.queues.QueueGet(AsyncLineQueue(flashNoticePort))); // one that still waits is out of date
+    c.queues.SendOnLine(flashNoticePort, notice);
     c.work.io.flashNoticeSent = state;
     return true;
 }
@@ -106,6 +119,7 @@ void FieldOutputTask(Controller& c) {
     UpdatePhaseStatusOutputs(c.work);
     RefreshPhaseOutputs(c.work);
     RefreshUnitOutputs(c);
+    MirrorStates(c.work);
     ComputeChannelOutputs(c);
     ApplyIoLogicOutputs(c);
     if (SendOutputs(c) && SendFlashNotice(c)) c.tasks.Finish();

@@ -206,10 +206,11 @@ void SystemTimeBaseTask(Controller& c) {
         timeBase.search.Start();
         step = kSearching;
     } else if (step == kSearching) {
-        if (timeBase.search.Scan(db.systemSchedule, now, 10)) step = timeBase.search.found ? kLookUpEvent : kTimeBaseIdle;
+        if (timeBase.search.ScheduleSearchSlice(db.systemSchedule, now, 10))
+            step = timeBase.search.scheduleFound ? kLookUpEvent : kTimeBaseIdle;
         if (step == kTimeBaseIdle) timeBase.tbEventFound = 0;
     } else {
-        const auto event = EventInForce(db.systemDayPlans, db.systemDayPlanLink, timeBase.search.dayPlan, now);
+        const auto event = EventInForce(db.systemDayPlans, db.systemDayPlanLink, timeBase.search.activeDayPlanIndex, now);
         const auto [eventIndex, action] = event.value_or(DayPlanChoice{});
         timeBase.currentSystemAction =
             action >= 1 && action <= std::size(db.systemActions) ? db.systemActions[action - 1] : SystemAction{};

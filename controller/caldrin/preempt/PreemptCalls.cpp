@@ -27,7 +27,7 @@ bool RawCall(const Working& work, int index) {
     const int pulseCoded = index - FirstPulseCodedInput(work);
     const bool byInput = pulseCoded >= 0 && pulseCoded < kPriorityRequests ? preempt.priorityInputState[pulseCoded] == kSteady
                                                                            : FieldInputActive(work, index);
-    return byInput || preempt.hostPreemptInputs[index] || preempt.preemptLinkCall[index] ||
+    return byInput || work.panel.panelPreemptCalls[index] || preempt.preemptLinkCall[index] ||
            work.remote.remotePreempt == index + 1 || work.remote.controls.preemptControlState[index];
 }
 
@@ -149,7 +149,7 @@ void SelectPreemptCandidate(Working& work) {
     preempt.preemptCandidate = preempt.preemptCandidateKind = preempt.preemptCandidateType = 0;
     SelectPreempt(work);
 
-    preempt.flashPatternActive = work.coord.patternInEffect == kPatternFlash ? kOn : 0;
+    preempt.flashPatternActive = work.plan.patternCommand == kPatternFlash ? kOn : 0;
     const bool flashMayRun = !work.calls.manualControlEnable && (!preempt.preemptKind || preempt.preemptKind == kAutoFlashKind);
     if (preempt.flashPatternActive && flashMayRun &&
         (!preempt.preemptCandidate || work.plan.preempt[preempt.preemptCandidate - 1].preemptControl & kYieldsToFlash)) {

@@ -42,7 +42,7 @@ void TimePriorityHoldoff(Working& work) {
 }
 
 bool HeldByStopTime(const Working& work) {
-    if (!work.now.unit.option52 || std::ranges::count(work.calls.ringStopTime, 0) == kRings) return false;
+    if (!work.now.unit.stopTimeOverPreempt || std::ranges::count(work.calls.ringStopTime, 0) == kRings) return false;
     return !(work.preempt.preemptSeqState == kSeqDwell && work.preempt.voltageMonitorFlash); // that flash itself stops the time
 }
 

@@ -47,7 +47,7 @@ uint32_t ComputedValue(const Controller& c, ObjectHandler handler, int column, i
         return work.rings.ringStatusCode[row - 1] | (reason >= 1 && reason <= 3 ? 4 << reason : 0);
     }
     case kSpecialFunctionStatus: return work.plan.specialFunctionsNow >> (row - 1) & 1;
-    case kScheduleStatus: return work.timeBase.search.found ? work.timeBase.search.entry + 1 : 0;
+    case kScheduleStatus: return work.timeBase.search.scheduleFound ? work.timeBase.search.scheduleEntryIndex + 1 : 0;
     default: return 0;
     }
 }

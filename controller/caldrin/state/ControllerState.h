@@ -41,6 +41,17 @@ struct Working {
     FrontPanelState panel;
     SnmpState snmp;
     MasterState master;
+
+    // The coordination settings in force.
+    uint8_t coordOperationalModeNow() const { return now.coordModes.coordOperationalMode; }
+    uint8_t coordCorrectionModeNow() const { return now.coordModes.coordCorrectionMode; }
+    uint8_t coordForceModeNow() const { return now.coordModes.coordForceMode; }
+    uint8_t walkRecycleModeNow() const { return now.coordOptions.walkRecycleMode & 0x0F; }
+    uint8_t yieldOptionsNow() const { return now.coordOptions.yieldOptions; }
+    bool stopInWalkNow() const { return now.coordOptions.stopInWalk; }
+    bool autoErrorResetNow() const { return now.coordOptions.autoErrorReset; }
+    bool maxInhibitLatchNow() const { return now.coordOptions.maxInhibitLatch; }
+    bool externalFreeInput() const { return io.input[kInFree]; }
 };
 
 // What the firmware shares with its ports and its display.

@@ -45,6 +45,13 @@ enum CoordCalcState : uint8_t { kPointsStand, kPermissivesDue, kForceOffsDue, kP
 
 constexpr int16_t kNever = 999; // a point that no cycle reaches
 
+// What a master that commands the phases one by one asks for. It counts while it is the control source.
+constexpr uint8_t kDirectControlSource = 3;
+struct DirectControl {
+    uint8_t controlSource;
+    uint8_t vehicleCall[kPhases], pedCall[kPhases], omit[kPhases], hold[kPhases], ringForceOff[kRings];
+};
+
 // Coordination. Times are seconds.
 struct CoordState {
     // The pattern's checks
@@ -65,7 +72,8 @@ struct CoordState {
 
     // What the rings obey
     uint8_t coordPass, ringForceOff[kRings], ringMaxInhibit[kRings], ringPedActive[kRings], ringHold[kRings];
-    uint8_t coordPhaseOmit[kPhases], coordPedOmit[kPhases], coordPedOmit2[kPhases];
+    uint8_t coordPhaseOmit[kPhases], coordPedOmit[kPhases], coordPedOmit2[kPhases], coordPhaseRecall[kPhases];
+    DirectControl direct;
     uint8_t ringWalkRecycle[kRings], recycleGroupOmitted;
     uint16_t coordCycleStatus, coordSyncStatus;
 

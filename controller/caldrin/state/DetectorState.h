@@ -99,7 +99,8 @@ struct DetectorState {
     PhaseDetectorOutput phaseDetectorOutputs[kPhases];
     DetectorGroupStatus detectorGroupStatus[8];
     uint8_t switchPhaseExtend[kPhases + 1]; // by the phase's number
-    uint8_t detectorResetBits[8], detectorUnitResetBits[4], ringBikeClearance[kRings], detectorRevertRequest;
+    uint8_t detectorResetBits[8], detectorUnitResetBits[4], detectorRevertRequest;
+    uint8_t ringBikeClearance[kRings];           // tenths that the last cyclist still needs; the red clearance waits for them
     uint16_t queueAlarmBits, queueAlarmBitsSeen; // seen: by the status monitor
     uint8_t vehicleAlarmPresent, lastAlarmedDetector, vehicleFaultPresent, lastFaultedDetector, pedAlarmPresent,
         lastAlarmedPedDetector;

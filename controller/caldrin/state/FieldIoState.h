@@ -97,6 +97,8 @@ enum OutputFunction : uint16_t {
     kOutCheck9 = 150,
     kOutNext9 = 158,
     kOutPhaseOn9 = 166,
+    kOutQueueJumpPending = 180,
+    kOutQueueJumpActive = 184,
     kOutUcfFlash = 200,
     kOutPreemptInterval,
     kOutLogic = 230,
@@ -117,7 +119,8 @@ struct IoLogicState {
 
 struct DetectorInput {
     uint8_t state, pulse, faults;
-    uint16_t stamp; // of its last change
+    uint8_t stampedState;
+    uint16_t stamp; // of its last change, in milliseconds; it wraps
 };
 struct PhaseSignal {
     uint8_t red, yellow, green, pedClear, walk, dontWalk;

@@ -38,6 +38,7 @@ struct ImageDumpState {
 struct FrontPanelState {
     PanelState engine;
     uint8_t panelPhaseCalls[kPhases];
+    uint8_t panelVehicleCalls[kPhases], panelPedCalls[kPhases], panelPreemptCalls[kPreempts]; // placed on a screen
     uint8_t loginUser, loggedIn;
     uint8_t lightRailFlag;
     PanelEditArea edit;

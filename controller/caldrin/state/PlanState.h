@@ -45,6 +45,12 @@ struct PlanState {
     PreemptOptionsRecord preemptOptions[kPreempts];
     PreemptDwellRecord preemptDwell[kPreempts];
     PriorityRecord priorityRecord[kPriorityRequests];
+    uint8_t slowClearancePhases[4];
+
+    uint8_t loadedPatternFlags() const { return loadedPatternOptions.patternFlags; }
+    uint8_t patternFlagsNow() const { return patternOptionsNow.patternFlags; }
+    uint8_t earlyYieldNow() const { return patternOptionsNow.earlyYield; } // seconds
+    bool returnHoldNow() const { return patternOptionsNow.returnHold; }
 };
 
 } // namespace caldrin

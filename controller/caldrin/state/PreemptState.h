@@ -67,7 +67,7 @@ struct PreemptStatusOutputs {
 struct PreemptState {
     // Calls and the choice among them
     PreemptInput preemptInput[kPreempts];
-    uint8_t hostPreemptInputs[kPreempts], preemptActiveMask, preemptCallAny, preemptLinkCall[kPreempts];
+    uint8_t preemptActiveMask, preemptCallAny, preemptLinkCall[kPreempts];
     uint8_t priorityInputState[kPriorityRequests], priorityInputLast[kPriorityRequests], priorityInputWindow[kPriorityRequests];
     uint8_t priorityRequest[kPriorityRequests], priorityCall[kPriorityRequests], priorityRequestState[kPriorityRequests];
     uint8_t flashPatternActive, preemptCandidate, preemptCandidateKind, preemptCandidateType;

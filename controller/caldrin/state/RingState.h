@@ -62,6 +62,7 @@ struct RingState {
     uint8_t ringWalkPending[kRings], ringPedPhase[kRings], ringCarriedPedPhase[kRings], ringSkipsRedClear[kRings];
     uint8_t ringCallSuppress[kRings];        // the phase that gave way to a conditional service
     uint16_t ringConditionalMaximum[kRings]; // seconds
+    uint8_t ringRedClearHold[kRings];        // keeps the red clearance after its time; a green start drops it
     GapReduction gapReduction[kRings];
     DynamicMaximum dynamicMaximum[kPhases];
     uint8_t phaseNotYetServed[kPhases], ringSequenceFault[kRings], sequenceFault, crossingHoldArmed, crossingHoldByCycle;

@@ -1,14 +1,7 @@
-#include "host/Routines.h"
+#include "timing/plan/Plan.h"
 
 namespace caldrin {
 namespace {
-
-// In the four-phase diamond, phase 2 or 6 waits while the other ring times its interior clearance phases.
-bool WaitsForDiamondPartner(const Working& work, int ring) {
-    if (work.now.unit.sequenceModeSetting != kDiamondSequenceMode || work.plan.diamondModeNow != 0) return false;
-    const uint8_t first = work.rings.ringCurrentPhase[0], second = work.rings.ringCurrentPhase[1];
-    return ring == 0 ? first == 2 && (second == 15 || second == 16) : ring == 1 && second == 6 && (first == 11 || first == 12);
-}
 
 void AdvanceGreenTimers(RingState& rings, int ring) {
     rings.ringTimerA[ring].CountUp(rings.ringLimitA[ring], kInSeconds);
@@ -28,6 +21,7 @@ void AdvanceRing(Working& work, int ring) {
     const auto advancePedestrians = [&] { rings.ringTimerC[ring].CountUp(rings.ringLimitC[ring], kInSeconds); };
     const uint8_t phase = rings.ringCurrentPhase[ring];
     const bool inGreen = BitOf(phase) && (rings.ringDelayedGreenPhase[ring] || rings.phaseGreenOn[phase - 1]);
+    CountDown(work.detectors.ringBikeClearance[ring]);
     if (!inGreen) {
         const bool slow = rings.timerGSlowEnable && rings.ringTimerGSlow[ring];
         rings.ringTimerG[ring].CountUp(rings.ringLimitG[ring], slow ? kAtHalfSpeed : kInTenths);

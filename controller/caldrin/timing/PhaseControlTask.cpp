@@ -1,4 +1,6 @@
+#include "io/FieldIo.h"
 #include "timing/coord/Coordination.h"
+#include "timing/PhaseSet.h"
 #include "timing/plan/Plan.h"
 
 // Gathers every source of calls, omits, holds and ring controls into the one set that the rings obey.
@@ -6,15 +8,14 @@ namespace caldrin {
 namespace {
 
 enum UnitControlBit : uint8_t { kExternalRecall = 4, kCallsNonActuated2 = 8, kCallsNonActuated1 = 16, kModifiesWalkRest = 32 };
-enum CallPatternFlag : uint8_t { kPatternNonActuated1 = 2, kPatternMaximum2 = 4 };
 enum CoordMaximumMode : uint8_t { kCoordMaximum1 = 2, kCoordMaximum2, kCoordMaxInhibit };
-constexpr uint8_t kInhibitsMaximum = 1 << 5; // of a phase's private options
 
 class PhaseControl {
 public:
     explicit PhaseControl(Working& work)
         : work(work), calls(work.calls), rings(work.rings), remote(work.remote.controls), input(work.io.input),
-          coordinated(work.coord.coordActive), diamond(InDiamondMode(work)) {}
+          coordinated(work.coord.coordActive), diamond(InDiamondMode(work)),
+          direct(work.coord.direct.controlSource == kDirectControlSource ? &work.coord.direct : nullptr) {}
 
     void Gather() {
         GatherUnitControls();
@@ -32,19 +33,19 @@ private:
     bool Asked(int p, InputFunction first, ConstBytes group) const { return (p < 8 && input[first + p]) || BitAt(group, p); }
 
     void GatherUnitControls() {
-        calls.callNonActuated1 = input[kInNonActuated1] || work.plan.patternOptionsNow.patternFlags & kPatternNonActuated1 ||
+        calls.callNonActuated1 = input[kInNonActuated1] || work.plan.patternFlagsNow() & kPatternNonActuated1 ||
                                  remote.unitControl & kCallsNonActuated1;
         calls.callNonActuated2 = input[kInNonActuated2] || remote.unitControl & kCallsNonActuated2;
         calls.walkRestModifier = input[kInWalkRestModifier] || remote.unitControl & kModifiesWalkRest;
         calls.manualControlEnable = input[kInManualControlEnable];
-        calls.globalStopTime = input[kInCompStopTime];
+        calls.globalStopTime = input[kInCompStopTime] && !StopTimeIsIgnored(work);
     }
 
     void GatherDetectorCalls() {
         for (int p = 0; p < kPhases; ++p) {
             const PhaseDetectorOutput& detected = work.detectors.phaseDetectorOutputs[p];
             const bool placed = BitAt(remote.phaseControlGroupVehCall, p) || work.panel.panelPhaseCalls[p] ||
-                                work.remote.remoteVehicleCalls & BitOf(p + 1);
+                                work.panel.panelVehicleCalls[p] || work.remote.remoteVehicleCalls & BitOf(p + 1);
             const bool nonActuated =
                 (calls.callNonActuated1 && Has(p, kNonActuated1)) || (calls.callNonActuated2 && Has(p, kNonActuated2));
             if (detected.vehicleCall || placed || nonActuated) called |= BitOf(p + 1);
@@ -52,41 +53,43 @@ private:
             calls.phaseAddedInitialCount[p] =
                 Has(p, kAddedInitialCalculation) ? detected.largestActuationCount : detected.actuationSum;
         }
-        for (int ring = 0; ring < kRings; ++ring) {
-            if (!IsPhaseNumber(rings.ringRecordedPhase[ring])) rings.ringRecordedPhase[ring] = 0;
-            called |= BitOf(rings.ringRecordedPhase[ring]);
-            suppressed |= BitOf(rings.ringCallSuppress[ring]);
-            timing |= BitOf(rings.ringCurrentPhase[ring]);
-        }
+        for (uint8_t& phase : rings.ringRecordedPhase)
+            if (!IsPhaseNumber(phase)) phase = 0;
+        const PhaseSet ph1_temp_call = SetOf(rings.ringRecordedPhase); // these call, but do not extend
+        called |= ph1_temp_call;
+        suppressed = SetOf(rings.ringCallSuppress);
+        timing = SetOf(rings.ringCurrentPhase);
     }
 
     void RunPhasePrograms() {
-        uint16_t added = 0, dropped = 0;
+        PhaseSet VehCallPlus = 0, VehCallPlusInh = 0; // calls that are added, and that are given away
         for (int p = 0; p < kPhases; ++p) {
             const CallInhibitProgram& program = work.plan.phasePrivateNow[p].program;
             if (Green(p))
-                for (const uint8_t phase : program.callPhases) added |= BitOf(phase);
+                for (const uint8_t phase : program.callPhases) VehCallPlus |= BitOf(phase);
             if (!(timing & BitOf(p + 1))) continue;
             for (const auto& [from, to] : program.redirect) {
                 if (!to || !(called & BitOf(from))) continue;
-                added |= BitOf(to);
-                dropped |= BitOf(from);
+                VehCallPlus |= BitOf(to);
+                VehCallPlusInh |= BitOf(from);
             }
-            if (!work.io.phaseSignals[p].red) omittedByProgram |= program.omitPhases;
+            if (!work.io.phaseSignals[p].red) VehInhPlus |= program.omitPhases;
         }
-        called = (called & ~dropped) | added;
+        called = (called & ~VehCallPlusInh) | VehCallPlus;
     }
 
     bool ManualControlCallsPeds(int p) const { return calls.manualControlEnable && (!diamond || (p < 8 && p % 4 != 0)); }
 
     void GatherPedestrians(int p) {
         const bool omitAsked = !coordinated && Asked(p, kInPedOmit, remote.phaseControlGroupPedOmit);
-        calls.phasePedOmit[p] = omitAsked || work.coord.coordPedOmit[p] || work.preempt.preemptPedOmit[p];
+        calls.phasePedOmit[p] =
+            omitAsked || work.coord.coordPedOmit[p] || work.preempt.preemptPedOmit[p] || (direct && direct->omit[p]);
         calls.phasePedDetector[p] = work.detectors.pedPhaseCall[p];
-        const bool pushed =
-            calls.phasePedDetector[p] || BitAt(remote.phaseControlGroupPedCall, p) || work.remote.remotePedCalls & BitOf(p + 1);
+        const bool pushed = calls.phasePedDetector[p] || work.panel.panelPedCalls[p] ||
+                            BitAt(remote.phaseControlGroupPedCall, p) || work.remote.remotePedCalls & BitOf(p + 1);
         const bool walking = Green(p) && work.io.phaseSignals[p].walk;
-        const bool newCall = (pushed && !walking && !omitAsked) || (Has(p, kPedRecall) && !Green(p)) || ManualControlCallsPeds(p);
+        const bool newCall = (pushed && !walking && !omitAsked) || (Has(p, kPedRecall) && !Green(p)) ||
+                             ManualControlCallsPeds(p) || (direct && !diamond && direct->pedCall[p]);
         calls.phasePedCall[p] = (calls.phasePedCall[p] || newCall) && Has(p, kPhaseEnabled);
     }
 
@@ -103,23 +106,25 @@ private:
             diamond ? calls.manualControlEnable && p < 8 : calls.manualControlEnable || remote.unitControl & kExternalRecall;
         const bool byPedestrian = calls.phasePedCall[p] && (diamond || !coordinated || !work.coord.coordPedOmit2[p]);
         const bool bySoftRecall = Has(p, kSoftRecall) && !(timing & BitOf(p + 1)) && AllRingsRest();
+        const bool byCoordinator = work.coord.coordPhaseRecall[p] || (direct && !diamond && direct->vehicleCall[p]);
         return detected || calls.phaseCallMemory[p] || calls.phaseRecallAny[p] || byUnit || byPedestrian || bySoftRecall ||
-               rings.phaseNotYetServed[p] || work.preempt.preemptPhaseServe[p];
+               byCoordinator || rings.phaseNotYetServed[p] || work.preempt.preemptPhaseServe[p];
     }
 
     void GatherPhase(int p) {
         GatherRemoteForceOff(p);
         GatherPedestrians(p);
-        calls.phaseHold[p] = !coordinated && Asked(p, kInHold, remote.phaseControlGroupHold);
+        calls.phaseHold[p] = direct ? direct->hold[p] : !coordinated && Asked(p, kInHold, remote.phaseControlGroupHold);
         calls.phaseNotInUse[p] = !Has(p, kPhaseEnabled);
         const bool call = VehicleCall(p), preempted = work.preempt.preemptPhaseOmit[p];
         const bool omit = (!coordinated && Asked(p, kInPhaseOmit, remote.phaseControlGroupPhaseOmit)) ||
-                          omittedByProgram & BitOf(p + 1) || calls.phaseNotInUse[p];
+                          VehInhPlus & BitOf(p + 1) || calls.phaseNotInUse[p];
         calls.phaseCallAny[p] = (call || calls.phasePedCall[p]) && !calls.phaseNotInUse[p];
         calls.phaseDemand[p] = call && !omit;
         const bool waiting = calls.phaseDemand[p] && !Green(p);
         calls.phaseServiceCall[p] = (waiting || calls.phasePedCall[p]) && !preempted;
-        calls.phaseOmit[p] = omit || preempted || work.coord.coordPhaseOmit[p] || work.plan.phaseOutOfSequence[p];
+        calls.phaseOmit[p] =
+            omit || preempted || work.coord.coordPhaseOmit[p] || work.plan.phaseOutOfSequence[p] || (direct && direct->omit[p]);
         calls.phaseVehCall[p] = waiting && !calls.phaseOmit[p] && !(suppressed & BitOf(p + 1));
     }
 
@@ -154,13 +159,13 @@ private:
         calls.ringCtlOmitRedClear[ring] = asked(kInR1OmitRedClear, remote.ringControlGroupOmitRedClear);
         calls.ringCtlForceOff[ring] = (!coordinated && asked(kInR1ForceOff, remote.ringControlGroupForceOff | forcedByPhase)) ||
                                       work.coord.ringForceOff[ring] || work.coord.ringMaxInhibit[ring] ||
-                                      work.preempt.postPreemptForceOff[ring];
+                                      work.preempt.postPreemptForceOff[ring] || (direct && direct->ringForceOff[ring]);
 
         const uint8_t mode = work.now.coordModes.coordMaximumMode;
-        const bool byPhase = IsPhaseNumber(p + 1) && Green(p) && work.plan.phasePrivateNow[p].options & kInhibitsMaximum;
-        calls.ringCtlMaxInhibit[ring] =
-            asked(kInR1InhibitMax, remote.ringControlGroupMaxInhibit) || (coordinated && mode == kCoordMaxInhibit) || byPhase;
-        const bool byPattern = work.plan.patternOptionsNow.patternFlags & kPatternMaximum2;
+        const bool rgPhMaxInhbit = IsPhaseNumber(p + 1) && Green(p) && work.plan.phasePrivateNow[p].options & kInhibitsMaximum;
+        calls.ringCtlMaxInhibit[ring] = asked(kInR1InhibitMax, remote.ringControlGroupMaxInhibit) ||
+                                        (coordinated && mode == kCoordMaxInhibit) || rgPhMaxInhbit;
+        const bool byPattern = work.plan.patternFlagsNow() & kPatternMaximum2;
         calls.ringCtlMax2[ring] = coordinated
                                       ? asked(kInR1Max2) || (mode == kCoordMaximum1 && byPattern) || mode == kCoordMaximum2
                                       : asked(kInR1Max2, remote.ringControlGroupMax2) || byPattern;
@@ -173,8 +178,10 @@ private:
     RemoteControls& remote;
     const uint8_t* input;
     const bool coordinated, diamond;
-    uint16_t called = 0, suppressed = 0, timing = 0, omittedByProgram = 0; // sets of phases
-    unsigned forcedByPhase = 0;                                            // of rings
+    const DirectControl* direct; // null unless it is the control source
+    PhaseSet called = 0, suppressed = 0, timing = 0;
+    PhaseSet VehInhPlus = 0;    // omitted by the program of a phase that times
+    unsigned forcedByPhase = 0; // a bit for each ring
 };
 
 } // namespace

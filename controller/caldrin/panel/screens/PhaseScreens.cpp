@@ -81,7 +81,7 @@ void AddAlternatePrograms(Screens& screens) {
                            Across({"Alt-n  Col.1...2...3...4...5...6...7...8"}, 11, 4, sizeof(AlternateWalkTimes),
                                   {{"Phase", Phase(DB(alternateWalkTimes[0][0].phase))},
                                    {"Walk 2", Number(DB(alternateWalkTimes[0][0].times.walk2Time))},
-                                   {"Bike Clr", Tenths(DB(alternateWalkTimes[0][0].times.bikeClearance))},
+                                   {"Bike Clr", Tenths(DB(alternateWalkTimes[0][0].times.phaseBikeClearance))},
                                    {"Grn Flsh", Tenths(DB(alternateWalkTimes[0][0].times.phaseGreenFlash))}}));
     const Datum options = DB(alternateOptions[0][0].phaseOptions);
     screens[229] = OfRecord(4, DB(alternateOptions[0]).size,
@@ -185,7 +185,7 @@ void AddPhaseScreens(Screens& screens) {
         Down("Advance Warning  P Time", {2, 2}, {{17, Phase({DB(option1880).at, 1})}, {22, Tenths({DB(option1880).at + 1, 1})}});
     screens[37] = Across({"Times+   ..1...2...3...4...5...6...7..8>", "<Times+  ..9..10..11..12..13..14..15..16"}, 11, 4, 0,
                          {{"Walk 2", Number(DB(phaseWalkRecord[0].walk2Time)), 1, kWalkSize},
-                          {"Bike Clr", Tenths(DB(phaseWalkRecord[0].bikeClearance)), 1, kWalkSize},
+                          {"Bike Clr", Tenths(DB(phaseWalkRecord[0].phaseBikeClearance)), 1, kWalkSize},
                           {"Grn Flsh", Tenths(DB(phaseWalkRecord[0].phaseGreenFlash)), 1, kWalkSize},
                           {"AddStart", Number(PRIVATE(addedStartTime)), 1, kPrivateSize}});
     screens[171] = CopyScreen("Copy Phase Program", kPhases);

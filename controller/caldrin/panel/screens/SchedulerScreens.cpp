@@ -115,8 +115,14 @@ enum StatusFigure { kScheduleEvent, kDayPlanNumber, kDayPlanEvent, kAction, kOfM
 PanelText TimeBaseFigure(PanelEngine& panel, int figure) {
     const TimeBaseState& own = Of(panel).work.timeBase;
     const SystemTimeBaseState& master = Of(panel).work.master.timeBase;
-    const int figures[] = {own.search.entry + 1,    own.search.dayPlan + 1,    own.activeEventIndex + 1, own.activeActionNumber,
-                           master.search.entry + 1, master.search.dayPlan + 1, master.tbEventIndex + 1,  master.tbAction};
+    const int figures[] = {own.search.scheduleEntryIndex + 1,
+                           own.search.activeDayPlanIndex + 1,
+                           own.activeEventIndex + 1,
+                           own.activeActionNumber,
+                           master.search.scheduleEntryIndex + 1,
+                           master.search.activeDayPlanIndex + 1,
+                           master.tbEventIndex + 1,
+                           master.tbAction};
     return PanelText::Of("%3d", (figure < kOfMaster ? own.eventFound : master.tbEventFound) ? figures[figure] : 0);
 }
 

@@ -23,7 +23,7 @@ PanelScreen UnitParameters() {
                  {"Local Flash Start", Choice(DB(unit.localFlashMode), "OFF|ON|DARK|RED")},
                  {"Allow <3 sec Yel", OnOff(DB(unit.allowShortYellow))},
                  {"Manual Ctrl Timeout", Number(DB(unit.manualControlTimeout))},
-                 {"Stop Time Over Prmpt", OnOff(DB(unit.option52))},
+                 {"Stop Time Over Prmpt", OnOff(DB(unit.stopTimeOverPreempt))},
                  {"Cyc Fault Time", Number(DB(monitorSettings.cycleFaultTime), 9999)},
                  {"Cyc Fault Flashes", OnOff(DB(monitorSettings.cycleFailureFlashes))},
                  {"Max Track Clr Time", Number(DB(monitorSettings.trackClearTime))},

@@ -52,33 +52,34 @@ int GreenPhaseOf(const RingState& rings, int ring) {
 void ForceOff(Working& work, int ring) {
     CoordState& coord = work.coord;
     const int p = GreenPhaseOf(work.rings, ring) - 1, now = coord.localTime;
-    const bool due = p >= 0 && (now == coord.phaseForceOff[p] ||
-                                (now == 0 && work.plan.loadedPatternOptions.patternFlags & kOffsetAtEndOfGreen));
+    const bool due =
+        p >= 0 && (now == coord.phaseForceOff[p] || (now == 0 && work.plan.loadedPatternFlags() & kOffsetAtEndOfGreen));
     if (p < 0) coord.ringPedActive[ring] = 0; // else a green that ends while the cycle waits for it would stop the cycle for good
     if (p < 0 || (!due && now == coord.phaseVehPermissiveEnd[p])) {
         coord.ringForceOff[ring] = coord.ringMaxInhibit[ring] = 0;
         return;
     }
-    const bool waitsForWalk = due && work.now.coordOptions.stopInWalk && !(work.plan.phaseTableNow[p].phaseOptions & kRestInWalk);
+    const bool waitsForWalk = due && work.stopInWalkNow() && !(work.plan.phaseTableNow[p].phaseOptions & kRestInWalk);
     coord.ringPedActive[ring] = waitsForWalk ? work.rings.phaseWalkOn[p] | work.rings.phasePedClearOn[p] : 0;
     if (due) coord.ringForceOff[ring] = kOn;
     if (now == coord.phaseForceOffCopy[p])
         coord.ringMaxInhibit[ring] = kOn;
-    else if (!work.now.coordOptions.maxInhibitLatch)
+    else if (!work.maxInhibitLatchNow())
         coord.ringMaxInhibit[ring] = 0;
 }
 
 bool HoldsItsKeyPhase(const Working& work, int ring) {
     const CoordState& coord = work.coord;
     const int phase = GreenPhaseOf(work.rings, ring), now = coord.localTime;
-    if (!phase || !work.plan.patternOptionsNow.returnHold) return false;
+    if (!phase || !work.plan.returnHoldNow()) return false;
     const int from = coord.earlyYieldStart[ring], to = coord.earlyYieldEnd[ring];
-    if (work.plan.patternOptionsNow.earlyYield && !(from <= to ? from < now && now < to : from < now || now < to)) return false;
+    if (work.plan.earlyYieldNow() && !(from <= to ? from < now && now < to : from < now || now < to)) return false;
 
     const auto has = [&work](int p, unsigned options) {
         return p <= kPhases && work.plan.phaseTableNow[p - 1].phaseOptions & options;
     };
-    const bool inPairs = work.now.unit.sequenceModeSetting == 1 || work.now.unit.sequenceModeSetting == 2;
+    const bool inPairs =
+        work.now.unit.sequenceModeSetting == kStandardEightMode || work.now.unit.sequenceModeSetting == kQuadSequenceMode;
     if (coord.ringCoordPhase[ring])
         return phase == coord.ringCoordPhase[ring] && (!inPairs || has(phase, kMinimumRecall | kMaximumRecall));
     const int reference = coord.ringReferencePhase[ring];
@@ -116,10 +117,10 @@ void CoordRingControl(Controller& c) {
 // A walk may start anew once the phases on the other side of the barrier can no longer be served in this cycle.
 void UpdateWalkRecyclePermission(Controller& c) {
     CoordState& coord = c.work.coord;
-    const int mode = c.work.now.coordOptions.walkRecycleMode & 0x0F, first = mode == 2 ? 0 : 2;
+    const int mode = c.work.walkRecycleModeNow(), first = mode == 2 ? 0 : 2;
     const auto omitted = [&](int offset) { return coord.coordPhaseOmit[first + offset] || coord.phaseDisabled[first + offset]; };
-    const bool inhibited =
-        c.work.rings.sequenceMode <= 1 && (mode == 2 || mode == 3) && omitted(0) && omitted(1) && omitted(4) && omitted(5);
+    const bool inhibited = c.work.rings.sequenceMode <= kStandardEightMode && (mode == 2 || mode == 3) && omitted(0) &&
+                           omitted(1) && omitted(4) && omitted(5);
     if (!inhibited || !coord.recycleGroupOmitted) coord.ringWalkRecycle[0] = coord.ringWalkRecycle[1] = inhibited ? kOn : 0;
     coord.recycleGroupOmitted = inhibited;
 }

@@ -7,7 +7,6 @@ namespace caldrin {
 namespace {
 
 using Phases = std::initializer_list<int>;
-enum DiamondMode : uint8_t { kFourPhase, kThreePhase, kSeparate };
 
 bool Among(int phase, Phases phases) {
     return std::ranges::count(phases, phase);
@@ -84,10 +83,10 @@ public:
     }
 
 private:
-    bool Timing(Phases phases) const {
+    bool EitherPhaseActive(Phases phases) const {
         return std::ranges::any_of(phases, [this](int phase) { return Lists(work.rings.ringCurrentPhase, phase); });
     }
-    bool MayChangeIn(Phases phases) const { return Timing(phases) && !AnySet(work.rings.ringNextPhase); }
+    bool MayChangeIn(Phases phases) const { return EitherPhaseActive(phases) && !AnySet(work.rings.ringNextPhase); }
 
     void Switch() {
         work.plan.diamondModeNow = work.plan.diamondModeLoaded;
@@ -105,7 +104,7 @@ private:
         coord.diamondChangeCall[inner - 1] = 1;
     }
     void Await(uint8_t& awaiting, int outer, int inner) {
-        if (!Timing({outer, inner})) return LeadTo(awaiting, outer, inner);
+        if (!EitherPhaseActive({outer, inner})) return LeadTo(awaiting, outer, inner);
         awaiting = 0;
         DiamondChangeClear(); // else fourteen phases would stay omitted for good
     }
@@ -113,7 +112,7 @@ private:
     void EnterFourPhase() {
         if (!MayChangeIn({1, 2, 5, 6})) return void(std::ranges::fill(coord.diamondChangeOmit, kOn));
         work.plan.diamondModeNow = kFourPhase;
-        Timing({5, 2}) ? LeadTo(coord.diamondAwait5or9, 5, 9) : LeadTo(coord.diamondAwait1or13, 1, 13);
+        EitherPhaseActive({5, 2}) ? LeadTo(coord.diamondAwait5or9, 5, 9) : LeadTo(coord.diamondAwait1or13, 1, 13);
     }
 
     void LeaveFourPhase(int to) {

@@ -20,7 +20,7 @@ public:
         TakeSplits();
         FindCoordinatedPhases();
         BuildCompatibilityMasks();
-        const bool standard8 = work.rings.sequenceMode == 1;
+        const bool standard8 = work.rings.sequenceMode == kStandardEightMode;
         for (int ring = 0; ring < kRings; ++ring) {
             if (coord.ringCoordPhase[ring])
                 LayOutFromCoordinatedPhase(ring);
@@ -110,7 +110,7 @@ private:
 
     void LayOutFromCoordinatedPhase(int ring) {
         const int key = coord.ringCoordPhase[ring], position = coord.ringCoordPosition[ring];
-        const bool fromEndOfGreen = plan.loadedPatternOptions.patternFlags & kOffsetAtEndOfGreen;
+        const bool fromEndOfGreen = plan.loadedPatternFlags() & kOffsetAtEndOfGreen;
         coord.coordClearance = coord.phaseClearanceSecs[key - 1];
         int running = ForceOff(key) = fromEndOfGreen ? 0 : coord.phaseSplitGreen[key - 1];
         for (int at = position + 1; at < kPositions; ++at)
@@ -202,7 +202,7 @@ private:
             Yield(phase) = phase == key ? Wrapped(ForceOff(groupEnd) + KeyYieldShift()) : ForceOff(groupEnd);
             if (Yield(phase) == ForceOff(phase)) Yield(phase) = Wrapped(Yield(phase) + 1);
         }
-        if (cycle > 0 && plan.patternOptionsNow.earlyYield) YieldEarly(ring, key, groupEnd);
+        if (cycle > 0 && plan.earlyYieldNow()) YieldEarly(ring, key, groupEnd);
     }
 
     // The phases that follow the key phase before the barrier may begin when it ends. Answers the last of them.
@@ -221,13 +221,13 @@ private:
     }
 
     int KeyYieldShift() const {
-        const uint8_t options = work.now.coordOptions.yieldOptions;
+        const uint8_t options = work.yieldOptionsNow();
         const int seconds = options & 0x0F;
         return seconds == 0 ? 10 : options & 0x80 ? -seconds : seconds;
     }
 
     void YieldEarly(int ring, int key, int groupEnd) {
-        const int early = plan.patternOptionsNow.earlyYield;
+        const int early = plan.earlyYieldNow();
         coord.earlyYieldStart[ring] = Yield(key);
         coord.earlyYieldEnd[ring] = Earlier(ForceOff(groupEnd), early);
         for (const int phase : rings[ring]) {
@@ -244,7 +244,7 @@ private:
         }
         Copy(coord.phasePedYield, coord.phaseYield);
         Copy(coord.phaseForceOffCopy, coord.phaseForceOff);
-        if (!plan.patternOptionsNow.returnHold) Clear(coord.ringHold);
+        if (!plan.returnHoldNow()) Clear(coord.ringHold);
     }
 
     const Working& work;
@@ -262,7 +262,7 @@ void NoteChangeOfPattern(Controller& c) {
         c.work.detectors.profileRestart = kOn;
         ClearCoordinatorOmits(coord);
         coord.patternChangeCount = 3;
-        if (c.work.now.coordOptions.autoErrorReset) Clear(c.db.skippedPhases), c.work.monitor.coordFailure = 0;
+        if (c.work.autoErrorResetNow()) Clear(c.db.skippedPhases), c.work.monitor.coordFailure = 0;
     }
     CountDown(coord.patternChangeCount);
 }

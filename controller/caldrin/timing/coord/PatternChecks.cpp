@@ -7,7 +7,6 @@ namespace caldrin {
 namespace {
 
 constexpr int kLeastCycle = 30, kMostFastPercent = 25, kSplitSumLimit = 1000;
-enum SequenceMode : uint8_t { kUser, kStandard8, kQuadSequential, kEightSequential };
 
 class PatternChecks {
 public:
@@ -76,7 +75,7 @@ private:
         const uint8_t mode = work.rings.sequenceMode;
         if (mode >= kDiamondSequenceMode) return kFreeBadPlan;
         if (const auto status = CheckSums(mode)) return status;
-        for (int phase = 1; phase <= (mode == kUser ? kPhases : 8); ++phase)
+        for (int phase = 1; phase <= (mode == kUserSequenceMode ? kPhases : 8); ++phase)
             if (const auto status = CheckPhase(phase)) return status;
         return CheckCoordinatedPhases();
     }
@@ -118,12 +117,12 @@ private:
     }
 
     Verdict CheckSums(uint8_t mode) {
-        if (mode == kUser) return {};
-        if (mode == kEightSequential) return FillsTheCycle(Sum({1, 2, 3, 4, 5, 6, 7, 8}, 0), 0);
-        if (const auto status =
-                FillsTheCycle(mode == kStandard8 ? Sum({1, 2, 3, 4}, 1) : Sum({1, 2, 3, 4, 7, 8}, 1), coord.cycleCandidate))
+        if (mode == kUserSequenceMode) return {};
+        if (mode == kEightInSequenceMode) return FillsTheCycle(Sum({1, 2, 3, 4, 5, 6, 7, 8}, 0), 0);
+        if (const auto status = FillsTheCycle(mode == kStandardEightMode ? Sum({1, 2, 3, 4}, 1) : Sum({1, 2, 3, 4, 7, 8}, 1),
+                                              coord.cycleCandidate))
             return status;
-        if (mode == kStandard8) {
+        if (mode == kStandardEightMode) {
             const auto second = Sum({5, 6, 7, 8}, 2);
             if (second == 0) return {};
             if (const auto status = FillsTheCycle(second, 0)) return status;
@@ -147,14 +146,14 @@ private:
 
     std::optional<int> MinimumServiceTime(const PhaseRecord& times, const PhasePrivateRecord& extra) const {
         int green = std::max(times.phaseMinimumGreen, times.phaseMaximumInitial);
-        if (times.phaseOptions & kRestInWalk || !work.now.coordOptions.stopInWalk) {
+        if (times.phaseOptions & kRestInWalk || !work.stopInWalkNow()) {
             const int walking = times.phaseWalk + times.phasePedestrianClear -
-                                (extra.options & kPedClearIntoYellow ? times.phaseYellowChange / 10 : 0);
+                                (extra.options & pedClearIntoYellow ? times.phaseYellowChange / 10 : 0);
             if (walking > 255) return {};
             green = std::max(green, walking);
         }
         const int clearance = std::min(times.phaseYellowChange + times.phaseRedClear, 255);
-        return green + (clearance + 9) / 10 + (extra.options & kAddedStartTimeOn ? extra.addedStartTime : 0);
+        return green + (clearance + 9) / 10 + (extra.options & addedStartTimeOn ? extra.addedStartTime : 0);
     }
 
     Verdict CheckCoordinatedPhases() {
@@ -177,7 +176,7 @@ private:
     Verdict CheckOperation() {
         if (AnyRingStopTime(work)) return Fault(kStopTimeActive, coord.coordFaultData, kFreeOther);
         if (work.calls.manualControlEnable) return Fault(kManualControlActive, coord.coordFaultData, kFreeOther);
-        if (work.io.input[kInFree] || work.monitor.systemFreeCommand) return kFreeByInput;
+        if (work.externalFreeInput() || work.monitor.systemFreeCommand) return kFreeByInput;
         if (work.monitor.coordFailure || AnySet(db.skippedPhases)) return kFreeAfterFailure;
         const PreemptState& preempt = work.preempt;
         return preempt.transitPriorityActive || preempt.preemptCoordState == 2 || preempt.preemptExitTimer ? Verdict(kFreeOther)

@@ -11,9 +11,9 @@ constexpr uint8_t kKeyPhasesNeverOmitted = 0x8F;
 class Permissives {
 public:
     Permissives(Working& work, int index)
-        : work(work), coord(work.coord), p(index), times(work.plan.phaseTableNow[p]),
-          flags(work.plan.patternOptionsNow.patternFlags), secondWalk(work.plan.phaseWalkRecord[p].walk2Time),
-          forceOff(coord.phaseForceOff[p]), cycle(std::max<int>(coord.cycleNow, 1)) {}
+        : work(work), coord(work.coord), p(index), times(work.plan.phaseTableNow[p]), flags(work.plan.patternFlagsNow()),
+          secondWalk(work.plan.phaseWalkRecord[p].walk2Time), forceOff(coord.phaseForceOff[p]),
+          cycle(std::max<int>(coord.cycleNow, 1)) {}
 
     void ForVehicles() {
         coord.phaseVehPermissiveEnd[p] = flags & kVehiclesUntilOwnStart
@@ -25,7 +25,7 @@ public:
         int16_t &end = coord.phasePedPermissiveEnd[p], &secondEnd = coord.phasePedPermissiveEnd2[p];
         const int walk = std::max<int>(times.phaseWalk, secondWalk),
                   clearanceBegins = Before(forceOff, times.phasePedestrianClear);
-        const bool intoYellow = work.plan.phasePrivateNow[p].options & kPedClearIntoYellow;
+        const bool intoYellow = work.plan.phasePrivateNow[p].options & pedClearIntoYellow;
         const int walkEnd = clearanceBegins + (intoYellow ? times.phaseYellowChange / 10 : 0);
         coord.phaseWalkEnd[p] = int16_t(intoYellow && walkEnd >= cycle ? walkEnd - cycle : walkEnd);
 
@@ -33,7 +33,7 @@ public:
             end = AfterStartOfGreen(kWalkAllowance);
         else if (times.phaseOptions & kRestInWalk)
             end = Before(clearanceBegins, walk);
-        else if (work.now.coordOptions.stopInWalk)
+        else if (work.stopInWalkNow())
             return void(end = secondEnd = Before(forceOff, kWalkAllowance));
         else
             end = Before(clearanceBegins, std::max(walk - kWalkAllowance, 0));
@@ -60,7 +60,7 @@ private:
 void CalculatePermissives(Controller& c) {
     CoordState& coord = c.work.coord;
     for (int p = 0; p < kPhases; ++p) Permissives(c.work, p).ForVehicles();
-    if ((c.work.now.coordOptions.yieldOptions & kKeyPhasesNeverOmitted) == kKeyPhasesNeverOmitted)
+    if ((c.work.yieldOptionsNow() & kKeyPhasesNeverOmitted) == kKeyPhasesNeverOmitted)
         for (int ring = 0; ring < kRings; ++ring)
             if (const int key = KeyPhaseOf(coord, ring)) coord.phaseVehPermissiveEnd[key - 1] = kNever;
     for (int p = 0; p < kPhases; ++p) Permissives(c.work, p).ForPedestrians();

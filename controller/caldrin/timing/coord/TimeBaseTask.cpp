@@ -6,7 +6,8 @@ constexpr int kEntriesATurn = 10;
 
 static void SelectDayPlanEvent(Controller& c) {
     TimeBaseState& schedule = c.work.timeBase;
-    const auto event = EventInForce(c.db.dayPlan, c.db.dayPlanLink, schedule.search.dayPlan, c.work.frame.clock.clockBcd);
+    const auto event =
+        EventInForce(c.db.dayPlan, c.db.dayPlanLink, schedule.search.activeDayPlanIndex, c.work.frame.clock.clockBcd);
     schedule.eventFound = event.has_value();
     if (event) schedule.activeEventIndex = event->eventIndex;
     const uint8_t number = schedule.activeActionNumber = event ? event->action : 0;
@@ -22,15 +23,15 @@ static void SelectDayPlanEvent(Controller& c) {
 // A new day searches the schedule, a few entries a turn; a new minute only looks up the event.
 void TimeBaseTask(Controller& c) {
     TimeBaseState& schedule = c.work.timeBase;
-    schedule.activeDayPlanNumber = schedule.search.found ? schedule.search.dayPlan + 1 : 0;
+    schedule.activeDayPlanNumber = schedule.search.scheduleFound ? schedule.search.activeDayPlanIndex + 1 : 0;
     if (schedule.timeBaseSuspended) return;
     uint8_t& step = c.tasks.Current().parameter;
     if (step == kStartSearch) {
         schedule.search.Start();
         step = kSearching;
     } else if (step == kSearching) {
-        if (schedule.search.Scan(c.db.schedule, c.work.frame.clock.clockBcd, kEntriesATurn))
-            step = schedule.search.found ? kLookUpEvent : kTimeBaseIdle;
+        if (schedule.search.ScheduleSearchSlice(c.db.schedule, c.work.frame.clock.clockBcd, kEntriesATurn))
+            step = schedule.search.scheduleFound ? kLookUpEvent : kTimeBaseIdle;
         if (step == kTimeBaseIdle) schedule.eventFound = 0;
     } else if (std::exchange(step, kTimeBaseIdle) == kLookUpEvent) {
         SelectDayPlanEvent(c);

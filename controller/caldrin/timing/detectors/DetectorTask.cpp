@@ -146,9 +146,33 @@ void DetectorTask(Controller& c) {
     c.tasks.Finish();
 }
 
+void WatchChangedLimits(Working& work, std::span<const VehicleDetectorRecord, kDetectors> vehiclesBefore,
+                        std::span<const PedDetectorRecord, kPedDetectors> pedsBefore) {
+    for (int d = 0; d < kDetectors; ++d) {
+        const VehicleDetectorRecord &now = work.plan.detectorParams[d], &before = vehiclesBefore[d];
+        DetectorStatus& status = work.detectors.status[d];
+        if (now.vehicleDetectorNoActivity != before.vehicleDetectorNoActivity)
+            status.noActivityTimer = now.vehicleDetectorNoActivity * 60;
+        if (now.vehicleDetectorMaxPresence != before.vehicleDetectorMaxPresence)
+            status.maxPresenceTimer = now.vehicleDetectorMaxPresence * 60;
+        if (now.vehicleDetectorErraticCounts != before.vehicleDetectorErraticCounts)
+            status.erraticRemaining = now.vehicleDetectorErraticCounts;
+    }
+    for (int d = 0; d < kPedDetectors; ++d) {
+        const PedDetectorRecord &now = work.plan.pedDetectorParams[d], &before = pedsBefore[d];
+        PedDetectorStatus& status = work.detectors.pedStatus[d];
+        if (now.pedestrianDetectorNoActivity != before.pedestrianDetectorNoActivity)
+            status.noActivityTimer = now.pedestrianDetectorNoActivity * 60;
+        if (now.pedestrianDetectorMaxPresence != before.pedestrianDetectorMaxPresence)
+            status.maxPresenceTimer = now.pedestrianDetectorMaxPresence * 60;
+        if (now.pedestrianDetectorErraticCounts != before.pedestrianDetectorErraticCounts)
+            status.erraticRemaining = now.pedestrianDetectorErraticCounts;
+    }
+}
+
 void ResetDetectorDiagnostics(Controller& c) {
     DetectorState& state = c.work.detectors;
-    Clear(state.speedTraps);
+    ResetSpeedTraps(state.speedTraps);
     ResetCentralDetectorFeed(state.feed);
     state.queueAlarmBits = state.queueAlarmBitsSeen = 0;
     Clear(state.detectorResetBits);

@@ -68,6 +68,12 @@ std::optional<int> FollowOccupancy(const Working& work, const SpeedTrapRecord& t
 
 } // namespace
 
+void ResetSpeedTraps(SpeedTrapState& traps) {
+    Clear(traps.trap);
+    Clear(traps.histogram);
+    Clear(traps.smoothedSpeed);
+}
+
 void UpdateSpeedTraps(Controller& c) {
     SpeedTrapState& traps = c.work.detectors.speedTraps;
     traps.activeTraps = traps.countersInUse = 0;

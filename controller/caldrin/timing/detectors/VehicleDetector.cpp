@@ -90,7 +90,7 @@ private:
     bool HandBikeClearanceToRing() { // false: the phase has no ring that takes one
         const int ring = c.work.plan.phaseTableNow[phase - 1].phaseRing;
         if (phase > 8 || ring < 1 || ring > kRings) return false;
-        all.ringBikeClearance[ring - 1] = c.work.plan.phaseWalkRecord[phase - 1].bikeClearance;
+        all.ringBikeClearance[ring - 1] = c.work.plan.phaseWalkRecord[phase - 1].phaseBikeClearance;
         return true;
     }
 

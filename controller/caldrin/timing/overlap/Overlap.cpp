@@ -1,13 +1,13 @@
 #include "timing/overlap/Overlap.h"
-#include "host/Routines.h"
+#include "timing/plan/Plan.h"
 #include <algorithm>
 
 namespace caldrin {
 
 namespace {
 
-constexpr uint8_t kShortestYellow = 30, kPedConflictHoldoff = 10; // tenths
-constexpr uint8_t kDelayedGreenIsLive = 1;                        // of overlapOptions
+constexpr uint8_t kPedConflictHoldoff = 10; // tenths
+constexpr uint8_t kDelayedGreenIsLive = 1;  // of overlapOptions
 
 void NoteIncludedListLength(Controller& c) {
     c.work.overlaps.overlapExtraIncluded = c.db.overlapIncludeTwelve & 1 ? 4 : 0;

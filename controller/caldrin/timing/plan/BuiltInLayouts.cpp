@@ -82,7 +82,7 @@ const RingLayout& BuiltInLayout(SequenceMode mode) {
 }
 
 const DiamondLayout& DiamondLayoutOf(int diamondMode) {
-    return diamondMode == 1 ? kThreePhaseDiamond : diamondMode == 2 ? kSeparateDiamond : kFourPhaseDiamond;
+    return diamondMode == kThreePhase ? kThreePhaseDiamond : diamondMode == kSeparate ? kSeparateDiamond : kFourPhaseDiamond;
 }
 
 } // namespace caldrin

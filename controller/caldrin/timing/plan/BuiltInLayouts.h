@@ -28,8 +28,6 @@ struct DiamondLayout {
     void ApplyTo(std::span<VehicleDetectorRecord, kDetectors> records) const;
 };
 
-enum SequenceMode : uint8_t { kUserSequenceMode, kStandardEightMode, kQuadSequenceMode, kEightInSequenceMode };
-
 const RingLayout& BuiltInLayout(SequenceMode mode);    // not the user's
 const DiamondLayout& DiamondLayoutOf(int diamondMode); // 1 three-phase, 2 separate, any other four-phase
 

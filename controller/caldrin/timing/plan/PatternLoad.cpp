@@ -7,12 +7,11 @@
 namespace caldrin {
 namespace {
 
-constexpr uint8_t kSplitsArePercent = 1 << 6; // a pattern flag
-constexpr uint8_t kOnlyLengthens = 3;         // a correction mode
+constexpr uint8_t kOnlyLengthens = 3; // a correction mode
 
 // What rounding leaves over or takes too much goes to each ring's first phase.
 void ScalePercentSplits(PlanState& plan) {
-    if (!(plan.loadedPatternOptions.patternFlags & kSplitsArePercent)) return;
+    if (!(plan.loadedPatternFlags() & kSplitsArePercent)) return;
     for (SplitEntry& split : plan.loadedSplits.phase)
         split.splitTime = uint16_t((uint32_t(plan.loadedCycle) * split.splitTime + 50) / 100);
     for (const auto& ring : plan.loadedSequence.sequenceData) {
@@ -42,7 +41,7 @@ void LoadPatternRecords(Controller& c) {
     plan.loadedOffset = pattern.patternOffsetTime;
     plan.loadedSplitNumber = pattern.patternSplitNumber;
     plan.loadedSequenceNumber = pattern.patternSequenceNumber;
-    if (c.work.now.coordModes.coordCorrectionMode == kOnlyLengthens) plan.loadedPatternOptions.fastPercent = 0;
+    if (c.work.coordCorrectionModeNow() == kOnlyLengthens) plan.loadedPatternOptions.fastPercent = 0;
 }
 
 void LoadSequence(Controller& c) {

@@ -5,7 +5,7 @@ namespace {
 
 constexpr uint8_t kFirstReloadSeconds = 5, kReloadSeconds = 113;
 
-enum MasterCommandOffset { kCommandOctet = 64, kPatternOctet, kOffsetAdjustOctet }; // in the remote command block
+enum MasterCommandOctet { masterCommand = 64, masterPattern, masterOffsetAdjust }; // in the remote command block
 
 uint8_t AsBits(ConstBytes flags) { // of the first eight
     uint8_t bits = 0;
@@ -23,12 +23,12 @@ uint8_t SystemPattern(Working& work) {
     }
     if (!work.plan.masterPatternTimer) return 0;
     Clear(remote.controls.specialFunctionOutputControl);
-    switch (remote.commandBlock[kCommandOctet]) {
+    switch (remote.commandBlock[masterCommand]) {
     case kCommandsFree: return kPatternFree;
     case kCommandsFlash: return kPatternFlash;
     case kCommandsPattern:
-        work.plan.offsetAdjustment = remote.commandBlock[kOffsetAdjustOctet];
-        return remote.commandBlock[kPatternOctet];
+        work.plan.offsetAdjustment = remote.commandBlock[masterOffsetAdjust];
+        return remote.commandBlock[masterPattern];
     default: return 0;
     }
 }
@@ -92,8 +92,8 @@ void SelectPattern(Controller& c) {
     };
     const bool flashAsked = work.io.input[kInAutoFlash] || work.io.flashInputSelected;
     if (flashAsked && work.now.flash.autoFlashMode < 3) return command(kPatternFlash, kSourceInputs);
-    if (work.io.input[kInFree] || work.monitor.systemFreeCommand) return command(kPatternFree, kSourceInputs);
-    if (const uint8_t mode = work.now.coordModes.coordOperationalMode) return command(mode, kSourceOperationalMode);
+    if (work.externalFreeInput() || work.monitor.systemFreeCommand) return command(kPatternFree, kSourceInputs);
+    if (const uint8_t mode = work.coordOperationalModeNow()) return command(mode, kSourceOperationalMode);
     if (work.preempt.preemptSelected && work.preempt.preemptDwellPatternNow)
         return command(work.preempt.preemptDwellPatternNow, kSourcePreemptDwell);
     if (work.monitor.remoteOverridePattern == kRemoteStopTime) return;
@@ -134,9 +134,10 @@ void PlanTask(Controller& c) {
     if (std::exchange(plan.callInhibitTransferDue, 0))
         for (int p = 0; p < kPhases; ++p) plan.phasePrivateNow[p].program = plan.phasePrivatePending[p].program;
     Clear(plan.walk2InEffect);
-    if (!work.coord.coordActive || work.now.coordOptions.stopInWalk) ApplyWalk2(work);
+    if (!work.coord.coordActive || work.stopInWalkNow()) ApplyWalk2(work);
     work.coord.localTime = work.coord.localUp;
     work.rings.timerCOnlyEnable = work.now.unit.unitAutoPedestrianClear;
+    work.rings.timerGSlowEnable = work.now.unit.slowClearanceEnable;
     AdvanceTimers(c);
     c.tasks.Finish();
 }

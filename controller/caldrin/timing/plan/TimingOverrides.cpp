@@ -41,10 +41,13 @@ void OverrideTimes(Working& work, int p) {
         ReplaceUnlessZero(phase.phaseYellowChange, values.yellow);
         return ReplaceUnlessZero(phase.phaseRedClear, values.red);
     case kPriorityMaximumTiming:
+        if (!work.preempt.priorityMaximum) return;
         phase.phaseMaximum1 = phase.phaseMaximum2 = work.preempt.priorityMaximum;
         if (phase.phaseDynamicMaxLimit) phase.phaseDynamicMaxLimit = work.preempt.priorityMaximum;
         return;
-    case kRestoreTiming: return RestoreTimes(phase, work.plan.phaseTableSaved[p]);
+    case kRestoreTiming:
+        work.plan.walk2SavedWalk[p] = 0; // it may be a walk that the entry had shortened
+        return RestoreTimes(phase, work.plan.phaseTableSaved[p]);
     }
 }
 
@@ -70,8 +73,8 @@ void RestoreEnables(PlanState& plan) {
 
 void EnablePriorityPhases(PlanState& plan, PreemptState& preempt) {
     const PriorityRecord* request = NumberedEntry(plan.priorityRecord, preempt.preemptSelected - kPreempts);
-    if (!request) return;
-    if (preempt.priorityPhaseEnable == 1) return EnablePhases(plan, {request->priorityPhases, 4});
+    if (!request && preempt.priorityPhaseEnable != kRestoreTiming) return; // it is asked for also when a preempt takes over
+    if (request && preempt.priorityPhaseEnable == 1) return EnablePhases(plan, {request->priorityPhases, 4});
     RestoreEnables(plan);
     Clear(preempt.priorityWaiting);
     Clear(preempt.priorityServed);
@@ -95,7 +98,7 @@ void ApplyTimingOverrides(Controller& c) {
     if (preempt.preemptTimingCode) ApplyTimingCode(c);
     for (int overlap = 1; overlap <= kOverlaps && preempt.applyAllowedOverlaps; ++overlap)
         if (!std::ranges::count(preempt.allowedOverlapList, overlap))
-            Clear(c.work.now.overlap[overlap - 1].overlapIncludedPhases);
+            std::ranges::fill(BytesOf(c.work.now.overlap[overlap - 1]).first(8 + c.work.overlaps.overlapExtraIncluded), 0);
     EnablePriorityPhases(plan, preempt);
     EnableTrackPhases(plan, preempt);
     for (int p = 0; p < kPhases; ++p) ReplaceUnlessZero(plan.phaseTableNow[p].phaseMinimumGreen, preempt.minimumGreenOverride[p]);

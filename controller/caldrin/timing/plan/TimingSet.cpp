@@ -1,7 +1,9 @@
+#include "timing/detectors/Detectors.h"
 #include "timing/plan/BuiltInLayouts.h"
 #include "timing/plan/NumberedEntry.h"
 #include "timing/plan/Plan.h"
 #include <algorithm>
+#include <array>
 
 namespace caldrin {
 namespace {
@@ -43,7 +45,7 @@ void TakeAlternateOptions(PlanState& plan, const ControllerDatabase& db) {
         PhasePrivateRecord& record = plan.phasePrivatePending[entry.phase - 1];
         record.options =
             uint8_t((record.options & ~kAlternatePrivateOptions) | (entry.privateOptions & kAlternatePrivateOptions));
-        if (entry.privateOptions & kAddedStartTimeOn) record.addedStartTime = 0;
+        if (entry.privateOptions & addedStartTimeOn) record.addedStartTime = 0;
         record.phaseNonConcurrent = entry.phaseNonConcurrent;
         Copy(phase->phaseConcurrency, db.phase[entry.phase - 1].phaseConcurrency);
         KeepApart(plan, entry.phase, entry.phaseNonConcurrent);
@@ -65,6 +67,8 @@ void TakeSplitMode(PhaseRecord& phase, uint8_t splitMode) {
 
 void BuildWorkingDetectorTables(Controller& c) {
     PlanState& plan = c.work.plan;
+    const auto vehiclesBefore = std::to_array(plan.detectorParams);
+    const auto pedsBefore = std::to_array(plan.pedDetectorParams);
     Copy(plan.detectorParams, c.db.vehicleDetector);
     Copy(plan.detectorEnhancedParams, c.db.enhancedDetector);
     Copy(plan.pedDetectorParams, c.db.pedDetector);
@@ -78,6 +82,7 @@ void BuildWorkingDetectorTables(Controller& c) {
             if (PedDetectorRecord* record = NumberedEntry(plan.pedDetectorParams, entry.detector)) *record = entry.record;
     }
     if (InDiamondMode(c.work)) DiamondLayoutOf(plan.diamondModeNow).ApplyTo(plan.detectorParams);
+    WatchChangedLimits(c.work, vehiclesBefore, pedsBefore);
 }
 
 } // namespace
@@ -115,6 +120,7 @@ void ApplyPendingTimingSet(Controller& c) {
     Clear(plan.walk2SavedWalk);
     plan.extraGreen[0] = c.db.option1880;
     plan.extraGreen[1] = c.db.option1882;
+    Copy(plan.slowClearancePhases, c.db.slowClearancePhases);
     plan.patternNow.patternCycleTime = plan.loadedCycle;
     plan.patternNow.patternOffsetTime = plan.loadedOffset;
     plan.patternNow.patternSplitNumber = plan.loadedSplitNumber;

@@ -28,7 +28,6 @@ private:
     bool MaxedOut() const;
     bool ReasonToLeave() const;
     bool MayFollowWithinGroup(int candidate) const;
-    bool WaitsForDiamondPartner() const;
 
     // Ring_GreenTimers.cpp
     void KeepGreenTimers();
@@ -51,6 +50,7 @@ private:
     Visit TimeWalk();
     Visit TimePedClearance();
     bool RestsInWalk();
+    uint8_t PedClearanceLimit() const;
     void TimeCarriedClearance();
     void ShowPedestrians(uint8_t* indication);
 
@@ -67,6 +67,7 @@ private:
     Visit RestAtBarrier();
     Visit Cross();
     bool AdvanceEndsClearance();
+    bool ClearsSlowly() const;
     bool OverlapHasLostItsParent() const;
     bool OverlapsDelayGreen() const;
     bool SomeRingChangesPhase() const;

@@ -57,7 +57,7 @@ bool TakeUserLayout(Controller& c) {
 
 // Whoever waited while the signals flashed is served once.
 void CallEveryPhase(Working& work) {
-    const bool withPeds = !std::exchange(work.now.unit.option50, 0), diamond = InDiamondMode(work);
+    const bool withPeds = !std::exchange(work.now.unit.startWithoutPedCalls, 0), diamond = InDiamondMode(work);
     for (int p = 0; p < kPhases; ++p) {
         const bool enabled = work.plan.phaseTableNow[p].phaseOptions & kPhaseEnabled;
         work.coord.phaseDisabled[p] = !enabled;

@@ -18,7 +18,6 @@ Ring::Visit Ring::StartYellow() {
 }
 
 Ring::Visit Ring::TimeYellow() {
-    constexpr uint8_t kSkipsRedWithoutCall = 1 << 2; // a private option
     const PhaseRecord& phase = Phase();
     const bool forVehicles = phase.phasePassage || phase.phaseMinimumGreen || (!phase.phaseWalk && !phase.phasePedestrianClear);
     rings.ringLimitG[ring] =
@@ -30,10 +29,14 @@ Ring::Visit Ring::TimeYellow() {
     return AdvanceEndsClearance() || remaining <= 0 ? StartRedClearance() : kDoneForTick;
 }
 
+bool Ring::ClearsSlowly() const {
+    return rings.timerGSlowEnable && Lists(work.plan.slowClearancePhases, Current());
+}
+
 Ring::Visit Ring::StartRedClearance() {
     rings.ringStatusCode[ring] = kInRedClearance;
     ShowVehicles(rings.phaseRedOn);
-    rings.ringTimerG[ring].Start(kInTenths);
+    rings.ringTimerG[ring].Start(ClearsSlowly() ? kAtHalfSpeed : kInTenths);
     if (calls.ringCtlOmitRedClear[ring] || rings.ringSkipsRedClear[ring]) return Enter(kRedClearanceEnd);
     Enter(kRedClearance);
     return TimeRedClearance();
@@ -41,7 +44,10 @@ Ring::Visit Ring::StartRedClearance() {
 
 Ring::Visit Ring::TimeRedClearance() {
     rings.ringLimitG[ring] = Phase().phaseRedClear;
-    const bool over = AdvanceEndsClearance() || rings.ringTimerG[ring].count >= rings.ringLimitG[ring];
+    const bool cyclistCrosses = work.detectors.ringBikeClearance[ring] && !calls.manualControlEnable && !Preempted();
+    const bool stays = rings.ringTimerG[ring].count < rings.ringLimitG[ring] || cyclistCrosses || rings.ringRedClearHold[ring];
+    const bool over = AdvanceEndsClearance() || !stays;
+    rings.ringTimerGSlow[ring] = !over && ClearsSlowly() ? kOn : 0;
     return over ? Enter(kRedClearanceEnd) : kDoneForTick;
 }
 
@@ -50,7 +56,7 @@ Ring::Visit Ring::EndRedClearance() {
     rings.ringStartClearance[ring] = 0;
     const auto stillCalled = [this](int phase) { return IsPhaseNumber(phase) && calls.phaseVehCall[phase - 1]; };
     const bool callsHaveGone = AnySet(rings.ringNextPhase) && std::ranges::none_of(rings.ringNextPhase, stillCalled);
-    const uint8_t holdsBack = Preempted() ? 0 : work.now.unit.option54;
+    const uint8_t holdsBack = Preempted() ? 0 : work.now.unit.clearanceDecision;
     if (holdsBack == kAlways || (holdsBack == kWhenCallsHaveGone && callsHaveGone)) {
         rings.ringNextPhase[ring] = 0;
         rings.ringRecordedPhase[ring] = Current();
@@ -68,6 +74,8 @@ bool Ring::OverlapHasLostItsParent() const {
 }
 
 bool Ring::OverlapsDelayGreen() const {
+    const OverlapSettings& settings = work.now.overlapSettings;
+    if (settings.overlapLockInhibit) return settings.overlapConflictLock && OverlapHoldsNextPhase(work);
     const auto terminating = [](uint8_t flag) { return flag && flag != kTrailFrozen; };
     return std::ranges::any_of(work.overlaps.overlapTerminating, terminating) || OverlapHasLostItsParent() ||
            OverlapHoldsNextPhase(work);
@@ -152,8 +160,7 @@ bool Ring::CoordinationHoldsCrossing() {
         if (rings.crossingHoldByCycle || !toCoordPhase) coord.coordActive = rings.crossingHoldByCycle = 0;
         return false;
     }
-    if (!coord.coordActive || !work.plan.patternOptionsNow.returnHold || work.plan.patternCommand == coord.patternInEffect)
-        return false;
+    if (!coord.coordActive || !work.plan.returnHoldNow() || work.plan.patternCommand == coord.patternInEffect) return false;
     if (!toCoordPhase && coord.localTime > coord.cycleNow - coord.cycleNow / 4) return false;
     if (!toCoordPhase) rings.crossingHoldByCycle = kOn;
     Clear(rings.ringCrossing);

@@ -16,7 +16,7 @@ Ring::Visit Ring::StartGreen() {
     rings.ringCurrentPhase[ring] = phase;
     for (uint8_t* flags :
          {rings.ringNextPhase, rings.ringRecordedPhase, rings.ringMaxedOut, rings.ringTermination, rings.ringStatusCode,
-          rings.ringPedReservice, rings.ringSkipsRedClear, rings.ringManualAdvance, calls.ringCtlAdvance})
+          rings.ringPedReservice, rings.ringSkipsRedClear, rings.ringRedClearHold, rings.ringManualAdvance, calls.ringCtlAdvance})
         flags[ring] = 0;
     rings.phaseNotYetServed[Index()] = 0;
     SetLeadingPedestrianInterval();
@@ -40,20 +40,13 @@ Ring::Visit Ring::StartGreen() {
 }
 
 bool Ring::ReasonToLeave() const {
-    constexpr uint8_t kNeverRests = 1 << 3; // a private option
     return ConflictingCallExists(work, ring) || NextCalledPhaseInRing(work, ring) || calls.ringCtlRedRest[ring] ||
            work.detectors.detectorRevertRequest || Private().options & kNeverRests;
 }
 
-bool Ring::WaitsForDiamondPartner() const {
-    if (!InDiamondMode(work) || work.plan.diamondModeNow != 0) return false;
-    const uint8_t first = rings.ringCurrentPhase[0], second = rings.ringCurrentPhase[1];
-    return ring == 0 ? first == 2 && (second == 15 || second == 16) : ring == 1 && second == 6 && (first == 11 || first == 12);
-}
-
 Ring::Visit Ring::TimeGreen() {
     KeepGreenTimers();
-    if (TakeAdvance() && !WaitsForDiamondPartner()) {
+    if (TakeAdvance() && !WaitsForDiamondPartner(work, ring)) {
         rings.ringTermination[ring] = kAdvanced;
         return Enter(kGreenForcedOff, kAgain);
     }

@@ -5,11 +5,10 @@
 namespace caldrin {
 namespace {
 
-constexpr uint8_t kFloatingForceOffs = 2;   // a force mode
-constexpr uint8_t kMaximumIsSplit = 1 << 3; // a pattern flag
+constexpr uint8_t kFloatingForceOffs = 2; // a force mode
 
 bool SplitsLimitGreens(const Working& work) {
-    return work.now.coordModes.coordForceMode == kFloatingForceOffs || work.plan.patternOptionsNow.patternFlags & kMaximumIsSplit;
+    return work.coordForceModeNow() == kFloatingForceOffs || work.plan.patternFlagsNow() & kMaximumIsSplit;
 }
 
 } // namespace
@@ -111,8 +110,12 @@ void Ring::ChooseMaximum() {
     uint16_t& limit = rings.ringExtendLimit[ring];
     if (rings.ringConditionalMaximum[ring])
         limit = rings.ringConditionalMaximum[ring];
+    else if (const uint8_t ofPriority =
+                 work.preempt.preemptTimingCode == kPriorityMaximumTiming ? work.preempt.priorityMaximum : 0;
+             ofPriority)
+        limit = ofPriority;
     else if (Coordinated())
-        limit = SplitsLimitGreens(work) || WaitsForDiamondPartner()
+        limit = SplitsLimitGreens(work) || WaitsForDiamondPartner(work, ring)
                     ? uint16_t(std::max<int>(work.coord.phaseSplitGreen[Index()], 0))
                     : normal;
     else if (dynamic.maximum == dynamic.base && !work.plan.patternNow.patternCycleTime && split)

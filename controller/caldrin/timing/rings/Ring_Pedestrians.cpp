@@ -23,7 +23,7 @@ bool Ring::WalkIsCalled() const {
 
 void Ring::SetLeadingPedestrianInterval() {
     const uint8_t delay = Preempted() || calls.manualControlEnable ? 0 : Private().addedStartTime;
-    const bool walkLags = Private().options & kAddedStartTimeOn;
+    const bool walkLags = Private().options & addedStartTimeOn;
     rings.ringWalkDelay[ring] = walkLags ? delay : 0;
     rings.ringGreenDelay[ring] = !walkLags && WalkIsCalled() ? delay : 0;
     rings.ringDelayedGreenPhase[ring] = rings.ringGreenDelay[ring] ? Current() : 0;
@@ -46,7 +46,7 @@ bool Ring::MayRecycleWalk() {
     bool wanted = calls.phasePedCall[Index()] && !work.preempt.preemptRingForceOff[ring] && free;
     if (!Coordinated() && Held()) wanted = wanted && calls.ringCtlPedRecycle[ring];
     if (Coordinated() && calls.ringCtlForceOff[ring] && Has(kRestInWalk)) {
-        const int mode = work.now.coordOptions.walkRecycleMode & 0x0F;
+        const int mode = work.walkRecycleModeNow();
         wanted = mode == kAlways || (mode == kUnlessOmitted ? free : mode && work.coord.ringWalkRecycle[ring]);
     }
     wanted = wanted && (!Preempted() || work.preempt.preemptSeqState == kSeqDwell);
@@ -87,9 +87,16 @@ Ring::Visit Ring::TimeWalk() {
     return Enter(rings.ringIntervalState[ring] == kWalk ? kPedClearance : kNonActuatedPedClearance);
 }
 
+// A crossing that is watched may have a shorter clearance, which runs on towards the whole one while somebody is still on it.
+uint8_t Ring::PedClearanceLimit() const {
+    const uint8_t whole = Phase().phasePedestrianClear, shortened = work.plan.phaseWalkRecord[Index()].phasePedClearTime;
+    const bool occupied = Current() <= 8 && work.io.input[kInPedExtend + Index()];
+    return shortened && !occupied && rings.ringTimerC[ring].count >= shortened ? std::min(shortened, whole) : whole;
+}
+
 Ring::Visit Ring::TimePedClearance() {
     KeepGreenTimers();
-    rings.ringLimitC[ring] = Phase().phasePedestrianClear;
+    rings.ringLimitC[ring] = PedClearanceLimit();
     const int remaining = rings.ringLimitC[ring] - rings.ringTimerC[ring].count;
     const bool timesItself = calls.manualControlEnable && rings.timerCOnlyEnable;
     if ((TakeAdvance() && !timesItself) || remaining <= 0) {
@@ -97,7 +104,7 @@ Ring::Visit Ring::TimePedClearance() {
         return Enter(kGreenAfterPeds, kAgain);
     }
     const bool fitsIntoYellow =
-        Private().options & kPedClearIntoYellow && remaining <= std::min(5, Phase().phaseYellowChange / 10);
+        Private().options & pedClearIntoYellow && remaining <= std::min(5, Phase().phaseYellowChange / 10);
     if (!fitsIntoYellow || Preempted() || rings.ringIntervalState[ring] != kPedClearance) return kDoneForTick;
     rings.ringCarriedPedPhase[ring] = Current();
     return Enter(kVehicleGreen, kAgain);
