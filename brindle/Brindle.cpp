@@ -3,6 +3,9 @@
 #include "CommonExceptionsUnit.h"
 #include "ReportTemplate.h"
 #include "StoredText.h"
+#include "SuiteApplication.h"
+#include "SystemRegion.h"
+#include "WindowPrompts.h"
 #include <QApplication>
 #include <QMainWindow>
 #include <QPointer>
@@ -56,8 +59,18 @@ ReportRun Pages(std::initializer_list<fs::path> templates) {
     return PageOfFailure(why);
 }
 
+// The library has a copy of the suite's services to itself, which its host has not set up.
+void SetUpServices() {
+    static WindowPrompts prompts;
+    SetPrompts(&prompts);
+    SetExceptionWindow([](const TPontaraException& e, TExceptionLevel) { Prompts().Message({e.sExceptionMessage, mtError}); });
+    SetThisProgram({.title = QApplication::applicationName().toStdString()});
+    AdoptSystemRegion();
+}
+
 void Show(std::initializer_list<fs::path> templates, QSize size) {
     if (viewer && viewer->isVisible()) return;
+    SetUpServices();
     viewer = new CReportViewerWnd(Pages(templates), *templates.begin(), size);
     viewer->show();
 }

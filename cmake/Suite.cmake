@@ -16,6 +16,14 @@ function(suite_deliverable name)
     install(TARGETS ${name} DESTINATION .)
 endfunction()
 
+# suite_exports(TARGET symbol...): the shared library shows these and nothing else; what it links inside is a copy of its own
+function(suite_exports name)
+    set(exports ${CMAKE_CURRENT_BINARY_DIR}/${name}.exports)
+    file(CONFIGURE OUTPUT ${exports} CONTENT "{ global: ${ARGN}; local: *; };\n")
+    target_link_options(${name} PRIVATE -Wl,--version-script=${exports})
+    set_target_properties(${name} PROPERTIES LINK_DEPENDS ${exports})
+endfunction()
+
 # suite_library(NAME [SHARED] [QT] [TOPICS folder...] [PRIVATE_LINKS lib...] [LINKS lib...])
 #   NAME    every .h and .cpp of the folder belongs to it
 #   TOPICS  folders that divide its files by subject; their headers are included by name alone, like the folder's own

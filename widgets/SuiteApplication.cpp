@@ -14,12 +14,16 @@ const ProgramIdentity& ThisProgram() {
     return Identity();
 }
 
+void SetThisProgram(ProgramIdentity program) {
+    Identity() = std::move(program);
+}
+
 IniFile& ProgramSettings() {
     return Settings(ThisProgram().settingsFile);
 }
 
 SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity program) : QApplication(argc, argv) {
-    Identity() = std::move(program);
+    SetThisProgram(std::move(program));
     setApplicationDisplayName("");
     setApplicationName(QString::fromStdString(ThisProgram().title));
     AdoptSystemRegion();

@@ -12,6 +12,7 @@ struct ProgramIdentity {
     std::string icon = "pontara";               // in resources/icons
 };
 const ProgramIdentity& ThisProgram(); // the main program's until a SuiteApplication says otherwise
+void SetThisProgram(ProgramIdentity program);
 IniFile& ProgramSettings();
 
 // The application object of every program with windows: it takes on the system's region and the suite's look, and lets no

@@ -1,0 +1,141 @@
+// `cmake --install` into a folder that nobody may write; then every program and library of it is used for real.
+#include "HcmEngines.h"
+#include "Screen.h"
+#include "TemporaryFolder.h"
+#include "TestFolders.h"
+#include <dlfcn.h>
+#include <unistd.h>
+
+namespace {
+namespace fs = std::filesystem;
+using namespace testing;
+using Words = std::vector<std::string>;
+
+int ExitCode(Words command) {
+    return RunningProgram(std::move(command), {}, "/").WaitForEnd().value_or(-1);
+}
+
+// The command, with no more rights than anybody has.
+Words AsPlainUser(const Words& command) {
+    static const bool canGiveUpRoot = geteuid() == 0 && ExitCode({"setpriv", "--reuid=65534", "--clear-groups", "true"}) == 0;
+    if (!canGiveUpRoot) return command;
+    Words words{"setpriv", "--reuid=65534", "--regid=65534", "--clear-groups", "--pdeathsig=TERM"};
+    words.insert(words.end(), command.begin(), command.end());
+    return words;
+}
+
+class InstalledSuite : public Test {
+protected:
+    static void SetUpTestSuite() {
+        place = std::make_unique<TemporaryFolder>();
+        ASSERT_EQ(ExitCode({"cmake", "--install", BuiltProgramsFolder().parent_path(), "--prefix", Folder()}), 0);
+        ASSERT_EQ(ExitCode({"chmod", "-R", "a=rX", place->path}), 0);
+    }
+    static void TearDownTestSuite() {
+        ExitCode({"chmod", "-R", "u+w", place->path});
+        place.reset();
+    }
+    static fs::path Folder() { return *place / "Traffic Suite"; }
+
+    // The user is new to the suite, and has copied the samples to work on them.
+    InstalledSuite() {
+        fs::permissions(user.path, fs::perms::all);
+        ExitCode(AsPlainUser({"mkdir", "-m", "700", home}));
+        ExitCode(AsPlainUser({"cp", "-r", "--no-preserve=mode", Folder() / "Sample Files", home}));
+    }
+    std::string Sample(const char* name) const { return home + "/Sample Files/" + name; }
+
+    RunningProgram Start(Words command, const std::string& display = {}) {
+        command[0] = Folder() / command[0];
+        return {AsPlainUser(command),
+                {"HOME=" + home, "XDG_RUNTIME_DIR=" + home, "XDG_CONFIG_HOME=" + home, "XDG_DATA_HOME=" + home,
+                 "XDG_CACHE_HOME=" + home, "DISPLAY=" + display, "QT_QPA_PLATFORM=xcb",
+                 "ASAN_OPTIONS=detect_leaks=0"}, // the display's drivers leak
+                user.path};
+    }
+
+    enum class Closing { Silent, OffersToSave };
+    void ExpectToOpenAndClose(const Words& command, const std::string& title, Closing closing = Closing::Silent) {
+        VirtualScreen screen;
+        RunningProgram program = Start(command, screen.Name());
+        const auto standsAlone = ElementsAre(HasSubstr(title));
+        Eventually([&] { return program.HasEnded() || Value(screen.Titles(), standsAlone); });
+        ASSERT_THAT(screen.Titles(), standsAlone);
+        Eventually([&] { // a program that is still busy with its file may not hear the first time
+            if (closing == Closing::OffersToSave && Value(screen.Titles(), Contains("Confirm")))
+                screen.Press("alt+n");
+            else
+                screen.Close(title);
+            return program.HasEnded();
+        });
+        ASSERT_TRUE(program.HasEnded()) << PrintToString(screen.Titles());
+        EXPECT_EQ(program.WaitForEnd(), 0);
+        for (const fs::path& file : fs::recursive_directory_iterator(home))
+            EXPECT_NE(file.filename(), "ErrorLog.txt") << FileContent(file);
+    }
+
+    template <typename Function> static Function* Exported(const std::string& library, const char* name) {
+        void* const handle = dlopen((Folder() / ("lib" + library + ".so")).c_str(), RTLD_NOW);
+        void* const function = handle ? dlsym(handle, name) : nullptr;
+        if (!function) throw std::runtime_error(dlerror());
+        return reinterpret_cast<Function*>(function);
+    }
+
+    static inline std::unique_ptr<TemporaryFolder> place;
+    TemporaryFolder user;
+    std::string home = user / "home";
+};
+
+TEST_F(InstalledSuite, MainProgram) {
+    ExpectToOpenAndClose({"pontara10", Sample("Harbor Boulevard.pon")}, "Pontara 10 - " + Sample("Harbor Boulevard.pon"));
+}
+
+TEST_F(InstalledSuite, Simulation) {
+    ExpectToOpenAndClose({"pontara10", "QUILLON", Sample("Downtown.pon")}, "Quillon 10 - " + Sample("Downtown.pon"));
+}
+
+TEST_F(InstalledSuite, Playback) {
+    ExpectToOpenAndClose({"Orvik10", Sample("Harbor Rush Hour.s3d")}, "Orvik 10 - Harbor Rush Hour.s3d");
+}
+
+TEST_F(InstalledSuite, Trips) {
+    ExpectToOpenAndClose({"Harbek10", Sample("Quayside.hbf")}, "quayside.hbf");
+}
+
+TEST_F(InstalledSuite, Warrants) {
+    ExpectToOpenAndClose({"Ostrel10", Sample("Harbor District.swn")}, "Ostrel 10 - " + Sample("Harbor District.swn"),
+                         Closing::OffersToSave);
+}
+
+TEST_F(InstalledSuite, WarrantSplash) {
+    ExpectToOpenAndClose({"OstrelSplash"}, "OstrelSplashMain");
+}
+
+TEST_F(InstalledSuite, ToolbarReset) {
+    EXPECT_EQ(Start({"ResetPontaraToolbars"}).WaitForEnd(), 0);
+}
+
+// Each refuses a record that says nothing.
+TEST_F(InstalledSuite, CapacityEngines) {
+    const auto answer = []<typename Record>(auto(*engine)(Record*)) { return engine(std::make_unique<Record>().get()); };
+    const HcmEngines engines = LoadHcmEngines(Folder());
+    EXPECT_EQ(answer(engines.signalized2010), 2);
+    EXPECT_NE(answer(engines.twoWayStop2010), 0);
+    EXPECT_NE(answer(engines.twoWayStop6th), 0);
+    EXPECT_NE(answer(engines.allWayStop2010), 0);
+    EXPECT_NE(answer(engines.allWayStop6th), 0);
+}
+
+TEST_F(InstalledSuite, ReportViewer) {
+    const auto shown = [] { return std::ranges::count_if(QApplication::topLevelWidgets(), &QWidget::isVisible); };
+    std::string report = Folder() / "Reports/Summary.rpt";
+    QTimer::singleShot(0, [&] {
+        EXPECT_EQ(shown(), 1);
+        Exported<void()>("Brindle", "CloseBrindle")();
+    });
+    Exported<void(char*)>("Brindle", "CreateBrindle")(report.data());
+    QCoreApplication::processEvents();
+    EXPECT_EQ(shown(), 0);
+}
+
+} // namespace
