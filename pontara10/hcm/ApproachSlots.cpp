@@ -132,6 +132,10 @@ int ApproachSlots::CountLocalApproaches() const {
     return static_cast<int>(std::ranges::count_if(ColumnApproaches, std::identity()));
 }
 
+bool ApproachSlots::IsStem(int k) const {
+    return IsCurrentApproachTerminating(k) && (IsCurrentNodeThreeLegged() || !ColumnThruLaneGroups[k] || laneIsSplit[k]);
+}
+
 bool ApproachSlots::IsLocalApproachComplete(int k) const {
     return ColumnLeftLaneGroups[k] && ColumnThruLaneGroups[k] && ColumnRightLaneGroups[k];
 }

@@ -29,7 +29,7 @@ public:
     int CountLocalApproaches() const;
     bool IsCurrentNodeThreeLegged() const { return CountLocalApproaches() == 3; }
     bool IsCurrentApproachTerminating(int k) const { return !ColumnApproaches[GetCorrespondingOppositeLocalApproachIndex(k)]; }
-    bool IsStem(int k) const { return IsCurrentNodeThreeLegged() && IsCurrentApproachTerminating(k); }
+    bool IsStem(int k) const; // of a T, also where the other street is one-way and so has only one approach
     bool IsLocalApproachComplete(int k) const;
 
     // The order of the local approaches round the node, looking from k to the next one that exists

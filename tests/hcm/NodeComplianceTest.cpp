@@ -166,4 +166,8 @@ TEST(NodeCompliance, AWalkLongerThanTheGreenIsCut) {
     EXPECT_EQ(model.SetNode(&signal.Node(), true), "");
     EXPECT_EQ(model.SetNode(&signal.Node(), true), "");
     EXPECT_TRUE(prompts.answers.empty());
+
+    signal.Node().*kHcm6th.approved.reducedPedGreen = false; // the 6th edition's sheet approves without asking
+    EXPECT_EQ(signal.Analyse<Hcm6th>(UserIs::Present), "");
+    EXPECT_TRUE(signal.Node().*kHcm6th.approved.reducedPedGreen);
 }

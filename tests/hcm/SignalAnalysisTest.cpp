@@ -173,6 +173,38 @@ TYPED_TEST(SignalAnalysis, AOneWayStreetWithoutLeftTurnsGetsItsGreen) {
     EXPECT_LT(r.TimerGroupStorageRatio[1][2][2], 1);
 }
 
+TYPED_TEST(SignalAnalysis, TheStemOfATOnAOneWayStreetKeepsItsLeftTurns) {
+    TestSignal signal(TestSignal::Legs::NoNorthLeg);
+    signal.Lanes("EB", {}, {}, {});
+    for (const int direction : {LN_THRU, LN_RIGHT_TURN}) signal.Phases("EB", direction, {}, {});
+    const auto& r = signal.Results<TypeParam>();
+    const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02, green = signal.Phase(2).GetGreen() / 10.0;
+    ASSERT_NEAR(r.CycleLength[1], 100, 0.01);
+    EXPECT_NEAR(r.MovementControlDelay(NB, LN_LEFT_TURN), DelayByHand(130, flow / 1.05, green), 0.02);
+}
+
+TYPED_TEST(SignalAnalysis, TrafficThatTheEnginePassesOverIsNoSuccess) {
+    TestSignal signal;
+    signal.Lanes("WB", {0, 75, true}, {1, 260}, {1, 110});
+    signal.Phases("WB", LN_LEFT_TURN, {3}, {});
+    EXPECT_EQ(signal.Analyse<TypeParam>(), std::string(TypeParam::is6th ? "HCM 6th Edition" : "HCM 2010") +
+                                               " methodology does not support the lanes and phasing of approach WB.");
+}
+
+TYPED_TEST(SignalAnalysis, AbsurdValuesOfADamagedFileGiveWayToTheDefaults) {
+    TestSignal signal;
+    signal.Node().SetLaneGroupTurnType(WB, LN_LEFT_TURN, "Perm");
+    const float delay = signal.Results<TypeParam>().NodeDelay();
+    signal.Node().mSneakersPerCycleDiff = 6e37F;
+    signal.Node().mPortionPedsPushingButtonDiff = std::nanf("");
+    if (TypeParam::is6th) EXPECT_EQ(signal.Analyse<TypeParam>(), "HCM 6th Edition error occurred during computation.");
+
+    const TemporaryFolder folder;
+    signal.net.SaveFile(folder / "net.pon", TCNetwork::SaveMode::Copy);
+    signal.net.OpenFile(folder / "net.pon");
+    EXPECT_EQ(signal.Results<TypeParam>().NodeDelay(), delay);
+}
+
 TYPED_TEST(SignalAnalysis, AFailureKeepsTheFormerResults) {
     TestSignal signal;
     const auto* former = &signal.Results<TypeParam>();
@@ -232,9 +264,13 @@ TEST(SignalAnalysis, AWorkZoneLowersTheSaturationFlow) {
     TestSignal signal;
     signal.Leg("NB").mHCM6thWorkZonePresentOnIntersectionApproach = true;
     signal.Leg("NB").mHCM6thWorkZoneTotalApproachWidthInFeet = 22;
-    signal.Group("NB", LN_LEFT_TURN).mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(1);
+    signal.Group("NB", LN_LEFT_TURN).mHCM6thNumberOfLanesOpenDuringWorkZone = OverridableRaw(2); // it has lost a lane since
     signal.Group("NB", LN_THRU).mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(1);
     EXPECT_NEAR(signal.Results<Hcm6th>().IntSatFlowN[1][2], 1870.36 * 0.858 / 1.0402 / 0.943, 0.01);
+
+    signal.Leg("NB").mHCM6thWorkZoneTotalApproachWidthInFeet = 22.5; // the model takes whole feet
+    ASSERT_EQ(THCM6thModel().SetNode(&signal.Node(), false), "");
+    EXPECT_NEAR(SIM_HCM6th::Of(signal.Node()).IntSatFlowN[1][2], 1870.36 * 0.858 / 1.0402 / 0.943, 0.01);
 }
 
 TEST(Hcm6thDocument, BothFormsHoldEveryKeyAndGiveTheSameResults) {

@@ -45,10 +45,16 @@ void AddUnsignalisedMovements(T_HCM6th_SIGNAL_IN& document) {
     }
 }
 
+bool HoldsOnlyNumbers(T_HCM6th_SIGNAL_IN& document) {
+    return std::ranges::all_of(T_HCM6th_SIGNAL_IN::Description().fields, [&](const FieldDescription& field) {
+        if (field.elementKind != tkFloat) return true;
+        const auto* values = static_cast<const float*>(field.address(&document));
+        return std::all_of(values, values + field.Count(), [](float value) { return std::isfinite(value); });
+    });
+}
+
 // With all its digits: delays are summed and rated afterwards.
-void AppendResult(std::string& json, const FieldDescription& field, float value) {
-    if (!std::isfinite(value))
-        throw Hcm6thComponentError(std::string("The HCM 6th computation found no value for ") + field.name + ".");
+void AppendResult(std::string& json, float value) {
     if (value == 0) return AppendJsonDecimal(json, 0);
     char digits[32];
     json.append(digits, std::to_chars(digits, std::end(digits), value).ptr);
@@ -60,7 +66,7 @@ std::string Answer(T_HCM6th_SIGNAL_IN& document) {
         const void* values = field.address(&document);
         const auto element = [&](int index) {
             if (field.elementKind == tkFloat)
-                AppendResult(json, field, static_cast<const float*>(values)[index]);
+                AppendResult(json, static_cast<const float*>(values)[index]);
             else if (field.elementKind == tkInteger)
                 AppendJsonInteger(json, static_cast<const int32_t*>(values)[index]);
             else
@@ -86,7 +92,7 @@ std::string EngineHcm6thComponent::ComputeJSON(std::string_view request) {
         throw Hcm6thComponentError("The HCM 6th computation refused the iterations, phases or movements of the document.");
     TakeResults(*document, *record);
     AddUnsignalisedMovements(*document);
-    return Answer(*document);
+    return HoldsOnlyNumbers(*document) ? Answer(*document) : std::string();
 }
 
 std::unique_ptr<_HCM6thInterface> CoHCM6thInterface::Create() {

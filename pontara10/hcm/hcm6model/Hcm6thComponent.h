@@ -17,7 +17,8 @@ public:
 };
 
 // Our own component. The 6th edition kept the method of 2010 and changed its saturation flows, which arrive here worked out; so
-// it computes with the HCM 2010 engine, and adds the movements that pass the signal to the delays of their approaches.
+// it computes with the HCM 2010 engine, and adds the movements that pass the signal to the delays of their approaches. JSON has
+// no word for a result that is not finite: then the answer is empty, which fails the analysis as it does in 2010.
 class EngineHcm6thComponent : public _HCM6thInterface {
 public:
     std::string ComputeJSON(std::string_view request) override;

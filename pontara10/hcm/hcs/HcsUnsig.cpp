@@ -1,6 +1,7 @@
 #include "ClockTimes.h"
 #include "Dates.h"
 #include "HcsFiles.h"
+#include "InUsUnits.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
 
@@ -242,7 +243,7 @@ void TwoWayWriter::WriteUpstreamSignal(int position, const TSApproach& approach)
     const int block = Block(position);
     Whole(position == 0 ? 16 : 8, 1);
     Whole(block + 24, near->signal->Plan()->mTimePlanCycle / 10);
-    Whole(block + 28, node.GetSpeedEx(approach.mApproachId, false));
+    Whole(block + 28, Round(SpeedInMph(net, node.GetSpeedEx(approach.mApproachId, false))));
     Whole(block + 32, near->feet);
 
     struct Places {

@@ -394,7 +394,7 @@ Refusal SetTotalApproachLaneWidth(TCLaneGroup& group, Real value) {
 
 Whole GetLanesOpenDuringWorkZone(Group group) {
     return If(HasWorkZone(group) && HasLanes(group) && !IsRightTurn(group),
-              OverridableValue(group.mHCM6thNumberOfLanesOpenDuringWorkZone));
+              LanesOpenDuringWorkZone(group));
 }
 Refusal SetLanesOpenDuringWorkZone(TCLaneGroup& group, Whole value) {
     constexpr int kMostLanes = 4;

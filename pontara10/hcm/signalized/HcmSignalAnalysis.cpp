@@ -5,6 +5,7 @@
 #include "LanesAndVolumes.h"
 #include "NodeCompliance.h"
 #include "PhaseSettings.h"
+#include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
 #include "Serializer.h"
 #include "SignalFieldCopy.h"
@@ -25,6 +26,29 @@ bool Compute(T_HCM6th_SIGNAL_IN& object) {
     TJSONSerializer serializer(&object, T_HCM6th_SIGNAL_IN::Description());
     const std::string answer = CoHCM6thInterface::Create()->ComputeJSON(serializer.DoSerializeObject());
     return serializer.DoDeSerializeObject(answer);
+}
+
+// The engine passes over traffic that fits none of its lane groups, such as a left turn with a phase of its own in a shared
+// lane. The delays would then look sound and be too low.
+template <class E> std::string CheckTrafficIsCounted(const SignalReading<E>& reading) {
+    constexpr SignalWording kUnsupported{"HCM 2010 methodology does not support the lanes and phasing of approach ",
+                                         "HCM 6th Edition methodology does not support the lanes and phasing of approach "};
+    const auto& computed = reading.parameters;
+    if (computed.CycleLength[1] == 0) return {}; // an answer without results
+    for (const int k : kLocalApproaches) {
+        const TCApproach* approach = reading.slots.ColumnApproaches[k];
+        if (!approach) continue;
+        float entered = 0;
+        for (const int movement : {LeftMovement(k), ThruMovement(k), RightMovement(k)}) {
+            entered += computed.IntVolumeN[1][movement];
+            if constexpr (E::is6th) entered += computed.IntUnsigVolumeN[1][movement];
+        }
+        const float roundingSlack = 1 + entered / 100;
+        if (computed.IntApproachVolume[1][ThruMovement(k)] < entered - roundingSlack)
+            return std::string(kUnsupported.For(reading.caller.method)) +
+                   kApproachNames.at(static_cast<std::size_t>(approach->mApproachId)) + ".";
+    }
+    return {};
 }
 
 void SetToOne(std::initializer_list<float (*)[19]> factors) {
@@ -48,6 +72,7 @@ std::string HcmSignalAnalysis<E>::Run(TSSignal* node, SignalCaller caller, Param
     const SignalReading<E> reading{*node, compliance.slots, caller, parameters};
     if (std::string message = SignalParseData<E>::ReadPontaraInput(reading); !message.empty()) return message;
     if (!engine(parameters)) return kComputationFailed.For(caller.method);
+    if (std::string message = CheckTrafficIsCounted(reading); !message.empty()) return message;
     WriteResultsBack(reading);
     return {};
 }

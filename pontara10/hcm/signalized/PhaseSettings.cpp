@@ -106,8 +106,9 @@ template <class E> bool PhaseSettings<E>::viewmodelDoGetPhaseSettings(const TSSi
 
 template <class E> bool PhaseSettings<E>::MayShortenWalk(const SignalReading<E>& reading) {
     uint8_t& approved = reading.node.*E::fields.approved.reducedPedGreen;
-    if (E::is6th || approved) return true;
-    if (!reading.caller.MayAsk() || !UserAgrees(kShortenWalkQuestion)) return false;
+    if (approved || reading.caller.IsModel()) return true;
+    if (!reading.caller.MayAsk()) return E::is6th;
+    if (!E::is6th && !UserAgrees(kShortenWalkQuestion)) return false;
     approved = true;
     reading.node.GetNodeNet().mNetworkIsChanged = true;
     return true;

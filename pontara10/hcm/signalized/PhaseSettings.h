@@ -12,7 +12,8 @@ TCPhase* SinglePrimePhase(const TCLaneGroup& group);
 // that run in each. A lagging left turn changes places with the through phase before it.
 template <class E> class PhaseSettings {
 public:
-    // The model has no checks here. The 6th edition cuts a walk to the green without a word.
+    // The model has no checks here. The 6th edition cuts a walk to the green without a word, and takes a user
+    // who is present to have approved it.
     static std::string GetPhaseSettings(const SignalReading<E>& reading);
     // The checks alone: false with the message or question that stands against analysing the timing as it is.
     static bool viewmodelDoGetPhaseSettings(const TSSignal& currentNode, std::string& aDlgMsg);

@@ -56,13 +56,14 @@ double HeavyVehicleAndGradeFactor(double percentHeavy, double grade) {
     return std::max(percent, 0.0) / 100;
 }
 
-double WorkZoneFactor(const TCApproach& approach) {
-    const double width = WorkZoneWidth(approach);
+double WorkZoneFactor(const TCApproach& approach, SignalCaller caller) {
+    double width = WorkZoneWidth(approach);
     if (!approach.mHCM6thWorkZonePresentOnIntersectionApproach || !(width > 0)) return 1;
+    if (caller.IsModel()) width = std::nearbyint(width); // whole feet
     int closedLanes = 0;
     for (const int direction : {LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU})
         if (const TCLaneGroup* group = approach.GetLaneGroup(direction))
-            closedLanes += group->mLaneGroupLanesNumber - OverridableValue(group->mHCM6thNumberOfLanesOpenDuringWorkZone);
+            closedLanes += group->mLaneGroupLanesNumber - LanesOpenDuringWorkZone(*group);
     constexpr double kWorkZone = 0.858;
     return kWorkZone / std::max((1 + 0.0402 * closedLanes) * (1 - 0.0057 * (width - 12)), kWorkZone);
 }
@@ -77,14 +78,14 @@ void TakeOutUnsignalised(T_HCM6th_SIGNAL_IN& in, int movement, const TCLaneGroup
 
 } // namespace
 
-template <class E> double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, double percentHeavy) {
+template <class E> double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, double percentHeavy, SignalCaller caller) {
     const TCNetwork& net = group.LaneGroupNet();
     const TCApproach& approach = group.LaneGroupApproach();
     const double flow = (net.mUseBaseSatFlowRate ? net.mBaseSaturationFlowRate : group.mIdealFlow) *
                         LaneWidthFactor(LengthInFeet(net, group.mLaneWidth));
     if constexpr (E::is6th)
         return flow * HeavyVehicleAndGradeFactor(percentHeavy, approach.mGrade) * (approach.Node().bCBD ? 0.9 : 1.0) *
-               WorkZoneFactor(approach);
+               WorkZoneFactor(approach, caller);
     else
         return flow * group.mHeavyVehFactor * group.mApproachGradeFactor * group.mAreaTypeFactor;
 }
@@ -118,7 +119,7 @@ template <class E> void TrafficCharacteristics<E>::GetTrafficCharacteristics(con
             in.IntRightLaneInfluenceN[1][m] = group.*E::fields.rightTurnInfluence == 1 ? "Yes" : "No";
             in.IntInitialQueN[1][m] = Single(group.mInitialQueue);
             in.IntSpeedLimitN[1][m] = Single(speed);
-            in.IntSatFlowN[1][m] = Single(GetSatFlow(group, in.IntPctHeavyVehN[1][m]));
+            in.IntSatFlowN[1][m] = Single(GetSatFlow(group, in.IntPctHeavyVehN[1][m], caller));
             in.IntLaneGroupVolumeUseN[1][m] = "Not used";
             in.IntLaneGroupVolumeN[1][m][2] = in.IntLanesN[1][m] == 1 ? 0 : in.IntVolumeN[1][m];
         }

@@ -6,7 +6,7 @@
 template <class E> struct TrafficCharacteristics {
     static void GetTrafficCharacteristics(const SignalReading<E>& reading);
     // Of one lane, veh/h, before the engine's factors for turns, parking, buses, pedestrians and lane use.
-    static double GetSatFlow(const TCLaneGroup& group, double percentHeavy);
+    static double GetSatFlow(const TCLaneGroup& group, double percentHeavy, SignalCaller caller);
 };
 
 template <class E> struct ApproachCharacteristics { static void GetApproachCharacteristics(const SignalReading<E>& reading); };

@@ -19,3 +19,8 @@ void SetWorkZoneWidth(TCApproach& approach, std::optional<double> feet) {
     approach.mHCM6thWorkZoneTotalApproachWidthInFeet = feet.value_or(kUnset);
     approach.mHCM6thWorkZoneTotalApproachWidthChangedByUser = feet.has_value();
 }
+
+int LanesOpenDuringWorkZone(const TCLaneGroup& group) {
+    const SIM_Overridable open = group.mHCM6thNumberOfLanesOpenDuringWorkZone;
+    return IsOverridden(open) ? OverridableValue(open) : group.mLaneGroupLanesNumber;
+}

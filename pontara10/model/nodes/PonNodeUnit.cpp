@@ -40,6 +40,9 @@ void TCNode::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader) {
     LimitToWorld(mCNodePoint);
     for (int32_t* value : {&mCircleInsideRadius, &mCircleOutsideRadius, &mCircleLanesNumber, &circspeed})
         *value = std::clamp(*value, 0, 100'000);
+    // Both are differences from their defaults, and go straight into the analyses of a signal.
+    if (!(std::abs(mSneakersPerCycleDiff) <= 1000)) mSneakersPerCycleDiff = 0;
+    if (!(std::abs(mPortionPedsPushingButtonDiff) <= 1000)) mPortionPedsPushingButtonDiff = 0;
     self.release();
     reader.net.setNode(id, std::unique_ptr<TCNode>(this));
 }

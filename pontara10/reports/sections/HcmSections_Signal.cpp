@@ -4,6 +4,7 @@
 #include "PonNetworkSUnit.h"
 #include "PonTIAVolumes.h"
 #include "SignalMovement.h"
+#include "WorkZone.h"
 
 // The summary and the capacity analysis of a signal.
 
@@ -71,7 +72,7 @@ template <class E> struct LaneGroupTable {
     static std::string LanesOpen(Column& c) {
         const bool applies =
             !c.IsRightTurn() && c.approach->mHCM6thWorkZonePresentOnIntersectionApproach && c.group->mLaneGroupLanesNumber > 0;
-        return applies ? IntToAnsiStr(OverridableValue(c.group->mHCM6thNumberOfLanesOpenDuringWorkZone)) : "";
+        return applies ? IntToAnsiStr(LanesOpenDuringWorkZone(*c.group)) : "";
     }
 
     static bool IsTurn(const Column& c) { return !c.IsThrough(); }
