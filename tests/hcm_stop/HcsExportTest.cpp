@@ -126,6 +126,9 @@ TEST_F(HcsExport, TwoWayStopInASelection) {
     std::size_t at = 901;
     for (int text = 0; text < 3; ++text) contents.Counted(at);
     EXPECT_EQ(contents.Counted(at), "Northbound");
+
+    net.convertUnits(true); // the file stays in mph and feet
+    EXPECT_THAT(Contents(Export("metric.HCU")).Row(record + 692 + 28, 2), ElementsAre(30, 600));
 }
 
 TEST_F(HcsExport, AFileThatCannotBeMadeIsLogged) {

@@ -393,8 +393,7 @@ Refusal SetTotalApproachLaneWidth(TCLaneGroup& group, Real value) {
 }
 
 Whole GetLanesOpenDuringWorkZone(Group group) {
-    return If(HasWorkZone(group) && HasLanes(group) && !IsRightTurn(group),
-              LanesOpenDuringWorkZone(group));
+    return If(HasWorkZone(group) && HasLanes(group) && !IsRightTurn(group), LanesOpenDuringWorkZone(group));
 }
 Refusal SetLanesOpenDuringWorkZone(TCLaneGroup& group, Whole value) {
     constexpr int kMostLanes = 4;

@@ -78,7 +78,8 @@ void TakeOutUnsignalised(T_HCM6th_SIGNAL_IN& in, int movement, const TCLaneGroup
 
 } // namespace
 
-template <class E> double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, double percentHeavy, SignalCaller caller) {
+template <class E>
+double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, double percentHeavy, SignalCaller caller) {
     const TCNetwork& net = group.LaneGroupNet();
     const TCApproach& approach = group.LaneGroupApproach();
     const double flow = (net.mUseBaseSatFlowRate ? net.mBaseSaturationFlowRate : group.mIdealFlow) *
