@@ -20,7 +20,9 @@ struct StationDatabase {
     Counted<16> storedName; // these three are only stored
     Counted<127> storedText;
     Le16 storedNumber;
-    uint8_t reserved1279[35183];
+    uint8_t reserved1279[6897];
+    PatternExtension patternExtension[kPatterns];
+    uint8_t reserved9040[27422];
     DynamicObjects dynamicObjects;
     Le16 dynamicObjectPersistence, dynamicObjectTableConfigID;
     Communities communities;
@@ -102,15 +104,15 @@ struct StationDatabase {
     PortParms portParms[8];
     AsyncChannelRecord asyncChannel[4];
     SyncPortRecord syncChannel[4];
-    PortFunctionRecord portFunction[8];
-    uint8_t reserved73805[177];
+    uint8_t reserved73725[257];
     NetworkRecord network[4]; // the station's own, then the two central systems that may send it requests
     char commSpare[64];
     AdaptiveConfig adaptive;
     uint8_t systemEnable; // of the adaptive operation
     uint8_t reserved86495;
     char buildText[32];
-    uint8_t reserved86528[126];
+    uint8_t reserved86528[46];
+    PortFunctionRecord portFunction[8];
     Le32 endSentinel;
     uint8_t reserved86658[2];
 
@@ -125,6 +127,7 @@ constexpr uint32_t kStationArea = offsetof(StationDatabase, startSentinel), kSta
 
 #define LIES_AT(field, offset) static_assert(offsetof(StationDatabase, field) == offset)
 LIES_AT(operatingMode, 5);
+LIES_AT(patternExtension[0].longWay, 8177);
 LIES_AT(dynamicObjects, 36462);
 LIES_AT(communities, 43616);
 LIES_AT(communityLengths, 44130);
@@ -170,12 +173,12 @@ LIES_AT(dstParameters, 73528);
 LIES_AT(portParms, 73565);
 LIES_AT(asyncChannel, 73645);
 LIES_AT(syncChannel, 73685);
-LIES_AT(portFunction, 73725);
 LIES_AT(network, 73982);
 LIES_AT(commSpare, 74078);
 LIES_AT(adaptive, 74142);
 LIES_AT(systemEnable, 86494);
 LIES_AT(buildText, 86496);
+LIES_AT(portFunction, 86574);
 LIES_AT(endSentinel, 86654);
 LIES_AT(network[0].requestPort, 74000);
 LIES_AT(reserved86660, kStationArea + kStationAreaSize);

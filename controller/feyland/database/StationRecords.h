@@ -90,6 +90,10 @@ struct PatternEntry {
     uint8_t patternLength, spare; // seconds
 };
 
+struct PatternExtension { // a controller's transition limits, in percent; only stored
+    uint8_t shortWay, longWay, reserved[16];
+};
+
 struct ActionTask {
     uint8_t sectionMask[2]; // highest byte first; bit 0: section 1
     uint8_t taskNumber, spare;

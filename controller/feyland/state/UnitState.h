@@ -15,7 +15,7 @@ struct UnitState {
     uint8_t runActive, operatingMode, panelTimeOut;
     uint16_t holdTime;
     firmware::ClockSettings clockSettings;
-    uint8_t portsCopied;
+    uint8_t portsCopied, requestPortTried; // both once after a start-up
 
     uint8_t clockWatch;  // tenths left in which every tick reads the clock
     uint8_t changeTimer; // seconds; loaded with the save delay
