@@ -155,7 +155,8 @@ void ControllerTable::Broadcast(const ControllerEntry& first, const DataCall& ca
 
 int ControllerTable::Write(const ControllerEntry& entry, const DataCall& call) {
     EmulatorHost& controller = *entry.wrapper.mController;
-    const int answer = controller.TOLVARsetData(entry.id, call.code, call.index, call.subIndex, call.spare1, call.spare2, call.value);
+    const int answer =
+        controller.TOLVARsetData(entry.id, call.code, call.index, call.subIndex, call.spare1, call.spare2, call.value);
     if (call.code == kCodeRunTenths) RouteDatagram(entry);
     return answer;
 }

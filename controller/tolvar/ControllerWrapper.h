@@ -7,9 +7,9 @@
 
 namespace tolvar {
 
-constexpr std::array<const char*, 16> DeviceTypeNames = {
-    "unknown",    "asc", "ramp", "dms", "tss",           "ess",  "global", "cctv",
-    "cctvSwitch", "dcm", "ssm",  "scp", "networkCamera", "elms", "null",   "unknown"};
+constexpr std::array<const char*, 16> DeviceTypeNames = {"unknown",       "asc",  "ramp",       "dms",    "tss", "ess",
+                                                         "global",        "cctv", "cctvSwitch", "dcm",    "ssm", "scp",
+                                                         "networkCamera", "elms", "null",       "unknown"};
 enum DeviceType { kAscDevice = 1, kSsmDevice = 10, kNullDevice = 14, kUnknownDevice = 15 }; // places in that table
 
 // Addresses are IPv4, in network byte order.

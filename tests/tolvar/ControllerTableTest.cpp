@@ -53,7 +53,8 @@ struct Table : testing::Test {
 
     std::string heard;
     std::map<std::string, std::string> sendsTo;
-    ControllerTable table{[this](int type) { return type == kUnknownDevice ? nullptr : std::make_shared<Listener>(heard, sendsTo); }};
+    ControllerTable table{
+        [this](int type) { return type == kUnknownDevice ? nullptr : std::make_shared<Listener>(heard, sendsTo); }};
 };
 
 TEST_F(Table, TheHostsControllersAreNamedAfterTheirIds) {
@@ -63,7 +64,8 @@ TEST_F(Table, TheHostsControllersAreNamedAfterTheirIds) {
     EXPECT_EQ(table.InitControl(9, kTypeNull, AddressOfText("10.1.2.3"), 0), 0);
     EXPECT_EQ(table.InitControl(8, 4, 0, 0), -1);
     EXPECT_EQ(Heard(), "ASC0005.dat:init2 FMS0300.dat:init2 NULL0009.dat:init2 ");
-    for (const auto& [id, address] : {std::pair{5, "192.168.0.5"}, {300, "192.168.1.44"}, {9, "10.1.2.3"}, {8, "255.255.255.255"}})
+    for (const auto& [id, address] :
+         {std::pair{5, "192.168.0.5"}, {300, "192.168.1.44"}, {9, "10.1.2.3"}, {8, "255.255.255.255"}})
         EXPECT_EQ(AddressText(table.Address(id)), address);
     EXPECT_THAT((std::array{Next(5), Next(9), Next(42)}), testing::ElementsAre(300, 5, 5));
     EXPECT_EQ(table.GetData(300, {kCodeChannelState, 7}), 411);

@@ -35,9 +35,9 @@ TEST_F(Library, ADeviceInheritsWhatItLeavesOutAndAnErrorKeepsThoseBefore) {
         <device kind="x" type="asc"><id>5</id></device>
         <device type="asc"><id>6</di></device></transportation>)");
     testing::internal::CaptureStdout();
-    EXPECT_THAT(Read("vc.xml"),
-                testing::ElementsAre("2 ssm A & B a.dat 10.0.0.2 5000", "3 ssm 123456789012345678901234567890 a.dat 10.0.0.2 5000",
-                                     "4 unknown C a.dat 255.255.255.255 5000", "5 unknown C a.dat 255.255.255.255 5000"));
+    EXPECT_THAT(Read("vc.xml"), testing::ElementsAre(
+                                    "2 ssm A & B a.dat 10.0.0.2 5000", "3 ssm 123456789012345678901234567890 a.dat 10.0.0.2 5000",
+                                    "4 unknown C a.dat 255.255.255.255 5000", "5 unknown C a.dat 255.255.255.255 5000"));
     EXPECT_THAT(testing::internal::GetCapturedStdout(),
                 testing::AllOf(testing::StartsWith("We have a ssm named A & B, db a.dat, port 5000 adr 0200000a\n"),
                                testing::HasSubstr("unrecognized tag colour in ")));

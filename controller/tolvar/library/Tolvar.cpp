@@ -25,9 +25,7 @@ struct Library {
 int TOLVARinitControl(int id, int type, unsigned address, int udpPort) {
     try {
         return library.table.InitControl(id, type, address, udpPort);
-    } catch (const std::bad_alloc&) {
-        return -1;
-    }
+    } catch (const std::bad_alloc&) { return -1; }
 }
 
 int TOLVARgetData(int id, int code, int index, int subIndex, int spare1, int spare2, unsigned value) {
