@@ -106,13 +106,13 @@ void EmulatedUnit::ExchangeParallelIo() {
             std::memcpy(instance.ioOutputBytes, output->data, sizeof instance.ioOutputBytes);
         queues.Free(output);
     }
-    MessageBuffer* input = queues.QueueGet(INPUTQUEUE); // one message waits at most, with the latest inputs
-    if (!input) input = queues.Take();
+    MessageBuffer* const waiting = queues.QueueGetLocked(INPUTQUEUE); // one message at most, with the latest inputs
+    MessageBuffer* const input = waiting ? waiting : queues.Take();
     if (!input) return;
     input->inputMark = kParallelInputMark;
     input->ioType = instance.ioType;
     input->SetContent(instance.ioInputBytes);
-    queues.QueuePut(INPUTQUEUE, input);
+    waiting ? queues.QueuePutLocked(INPUTQUEUE, input) : queues.QueuePut(INPUTQUEUE, input);
 }
 
 void EmulatedUnit::ServeAsyncLines() {

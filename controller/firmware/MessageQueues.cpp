@@ -1,4 +1,5 @@
 #include "MessageQueues.h"
+#include "PlatformHooks.h"
 #include <algorithm>
 
 namespace firmware {
@@ -31,15 +32,15 @@ std::span<const QueueDefinition> StandardQueues() {
 }
 
 void MessageQueues::InitQueues(std::span<const QueueDefinition> named) {
-    FillPool(FreeQueue, "FreeQueue", buffers.first(buffers.size() - kSystemPoolSize));
-    FillPool(SysFreeQueue, "SysFreeQueue", buffers.last(kSystemPoolSize));
+    InitFreePool();
+    InitSysFreePool();
     for (const QueueDefinition& definition : named) QueueInit(definition);
     QueueSetMode(MASTERQUEUE, 0);
 }
 
 void MessageQueues::QueueInit(const QueueDefinition& definition) {
     QueueRecord& record = queues[definition.queue] = {.limit = definition.limit, .mode = 1};
-    definition.name.copy(record.queueName, sizeof record.queueName - 1);
+    QueueSetName(record.queueName, definition.name);
 }
 
 void MessageQueues::FillPool(QueueId queue, std::string_view name, std::span<MessageBuffer> pool) {
@@ -48,7 +49,25 @@ void MessageQueues::FillPool(QueueId queue, std::string_view name, std::span<Mes
 }
 
 MessageBuffer* MessageQueues::QueueGet(QueueId queue) {
+    MessageBuffer* buffer = QueueGetLocked(queue);
+    if (buffer) QueueUnlock(queue);
+    return buffer;
+}
+
+bool MessageQueues::QueuePut(QueueId queue, MessageBuffer* buffer) {
+    QueueLock(queue);
+    return QueuePutLocked(queue, buffer);
+}
+
+bool MessageQueues::QueuePutLocked(QueueId queue, MessageBuffer* buffer) {
+    const bool taken = Link(queue, buffer);
+    QueueUnlock(queue);
+    return taken;
+}
+
+MessageBuffer* MessageQueues::QueueGetLocked(QueueId queue) {
     if (!Exists(queue) || queues[queue].head == 0) return nullptr;
+    QueueLock(queue);
     QueueRecord& record = queues[queue];
     MessageBuffer& buffer = buffers[record.head - 1];
     --record.count;
@@ -57,7 +76,7 @@ MessageBuffer* MessageQueues::QueueGet(QueueId queue) {
     return &buffer;
 }
 
-bool MessageQueues::QueuePut(QueueId queue, MessageBuffer* buffer) {
+bool MessageQueues::Link(QueueId queue, MessageBuffer* buffer) {
     if (!buffer || !Exists(queue)) return false;
     QueueRecord& record = queues[queue];
     if (rule == PutRule::RefuseAboveLimit && record.count > record.limit) return false;

@@ -106,6 +106,8 @@ public:
 
     MessageBuffer* QueueGet(QueueId queue);              // null: empty
     bool QueuePut(QueueId queue, MessageBuffer* buffer); // false: none, or refused and still the caller's
+    MessageBuffer* QueueGetLocked(QueueId queue); // these two change a waiting buffer as one operation
+    bool QueuePutLocked(QueueId queue, MessageBuffer* buffer);
     void QueueMoveAll(QueueId from, QueueId to);
     void QueueSetMode(QueueId queue, uint16_t mode) { queues[queue].mode = mode; }
     const QueueRecord& operator[](QueueId queue) const { return queues[queue]; }
@@ -122,6 +124,9 @@ public:
 
 private:
     bool Exists(QueueId queue) const { return queue != NoQueue && queue < queues.size(); }
+    bool Link(QueueId queue, MessageBuffer* buffer);
+    void InitFreePool() { FillPool(FreeQueue, "FreeQueue", buffers.first(buffers.size() - kSystemPoolSize)); }
+    void InitSysFreePool() { FillPool(SysFreeQueue, "SysFreeQueue", buffers.last(kSystemPoolSize)); }
     void FillPool(QueueId queue, std::string_view name, std::span<MessageBuffer> pool);
 
     std::span<QueueRecord> queues;

@@ -32,6 +32,25 @@ TEST_F(Frame, AChangeIsSavedAtTheSixthSecondAndAgainUntilItCanBeWritten) {
     EXPECT_EQ(db.phase[2].phaseWalk, 77);
 }
 
+TEST_F(Frame, TheMinutesSaveDoesNotSwallowWhatAChangeSetsOff) {
+    Start([](ControllerDatabase& stored) { stored.eventLogEnableMask[0] = 1; });
+    Seconds(58);
+    db.schedule[0] = {0, 0, 0xFE, 3};
+    c.database.DatabaseNoteChange(kConfigurationChanged);
+    Seconds(10);
+    EXPECT_EQ(work.timeBase.search.activeDayPlanIndex, 3);
+    EXPECT_EQ(FileContent(File())[57539], 1) << "the minute of the last running time";
+}
+
+TEST_F(Frame, AFaultIsALineOnTheLogPort) {
+    Start();
+    c.queues.OpenPort(kLogPort);
+    c.clock.SetSystemSeconds(1244466123);
+    c.LogEvent(16, 2, 51);
+    const ConstBytes line = c.queues.QueueGet(PortQueue(kLogPort))->Content();
+    EXPECT_EQ(std::string(line.begin(), line.end()), "06/08/09 13:02:03 51 [16,2] 0x12345678 0\n");
+}
+
 TEST_F(Frame, EarlierFormatsAreTakenAndAnUnknownFileIsKept) {
     Start();
     const std::string data = Image().substr(2);

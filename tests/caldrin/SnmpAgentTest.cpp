@@ -45,11 +45,21 @@ protected:
         if (SnmpDecodeRequest(reply, Exchange(request.Content()))) return kSilence;
         const SnmpValue& got = reply.bindings[0].value;
         answer.assign(got.Octets().begin(), got.Octets().end());
+        number = got.integer;
         return int(reply.errorStatus);
     }
     int Set(std::string_view name, const SnmpValue& value) { return Ask(kSetRequest, name, value); }
     int Get(std::string_view name) { return Ask(kGetRequest, name, Value(0)); }
 
+    // What a user community finds in an upload buffer.
+    Octets Fetch(uint8_t buffer) {
+        Ask(kGetRequest, "3.2.2.2", Value(Octets{uint8_t(60 + buffer)}), "public");
+        const Octets at = answer;
+        if (Ask(kGetRequest, "3.2.2.1", Value({at[0], at[1], at[2], 0, at[4], at[5]}), "public")) return {};
+        return {answer.begin() + 6, answer.end()};
+    }
+
+    uint32_t number = 0;
     Octets answer;
     std::vector<Octets> sent;
 };
@@ -116,6 +126,85 @@ TEST_F(Agent, EveryKindOfBlockCanBeReadAndWrittenBack) {
     EXPECT_EQ(db.split[2].phase[15].splitTime, 0);
 }
 
+TEST_F(Agent, TheMakersObjectsReachTheirPlacesInTheFile) {
+    for (const auto& [name, offset] : {std::pair{"1.1.1.3.2", 632 + 20 + 1},
+                                       {"1.10.1.3.2", 1883},
+                                       {"2.4.1.17.2.3", 4070 + 18 * 18 + 16},
+                                       {"2.7.1.7.3.8", 7622 + 23 * 6 + 4},
+                                       {"3.6.0", 48},
+                                       {"4.11.0", 7876},
+                                       {"4.12.1.3.48", 8229 + 47 * 18},
+                                       {"5.1.1.2.32", 12269},
+                                       {"6.1.1.8.2", 14429 + 32},
+                                       {"9.4.0", 17752},
+                                       {"9.8.1.12.3.4", 18488 + 11 * 46 + 44},
+                                       {"36.14.1.2.64", 16826 + 126}}) {
+        EXPECT_EQ(Set("3.2.12.1." + std::string(name), Value(7)), kNoError) << name;
+        EXPECT_EQ(BytesOf(db)[offset], 7) << name;
+    }
+    EXPECT_TRUE(c.database.state.dbChangeMask & kIoMapChanged);
+}
+
+TEST_F(Agent, ReportsAreFetchedAndAcknowledged) {
+    Start([](ControllerDatabase& stored) { stored.detectorSettings = {.volumeOccupancyPeriod = 20}; });
+    for (int second = 0; second < 45; ++second, Seconds(1)) Detector(2, second == 30 || second == 33);
+    const Octets report = Fetch(kVolumeOccupancyBuffer);
+    ASSERT_EQ(report.size(), 18u + 3 * 64);
+    EXPECT_EQ(std::tuple(report[8], report[18], report[21]), std::tuple(20, 0, 2)) << "the period, and two detectors' volumes";
+    EXPECT_EQ(Set("3.2.2.2", Value({63, 209, 0})), kNoSuchName);
+    EXPECT_EQ(Set("3.2.2.2", Value({63, 210, 0})), kNoError);
+    EXPECT_TRUE(Fetch(kVolumeOccupancyBuffer).empty());
+
+    ASSERT_GT(TicksUntil([&] { return db.signatureKnown; }, 7000), 0);
+    EXPECT_THAT(Fetch(kStreamBuffer), ElementsAre(0, 0, db.globalSetIDParameter & 0xFF, db.globalSetIDParameter >> 8));
+    EXPECT_TRUE(Fetch(kStreamBuffer).empty());
+}
+
+TEST_F(Agent, ADamagedLogIndexOpensNoSecret) {
+    db.logs.eventLogIndex = 65535;
+    Ask(kGetRequest, "3.2.2.2", Value(Octets{68}), "public");
+    constexpr Place kAt = STATE_PLACE(transaction.communities);
+    EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", Value({uint8_t(kAt), uint8_t(kAt >> 8), uint8_t(kAt >> 16), 0, 16, 0}), "public"), kNoSuchName);
+}
+
+TEST_F(Agent, TheStoredEventLogIsServed) {
+    db.eventLog[9] = {2, 1, 41, 5000};
+    db.eventLog[3] = {2, 2, 17, 4000};
+    db.eventLog[4] = {2, 3}; // free
+    Get("4.2.6.4.7.0");
+    EXPECT_EQ(number, 2u);
+    Ask(kGetNextRequest, "4.2.6.4.4.1.3.2.1", Value(0));
+    EXPECT_EQ(number, 17u);
+    EXPECT_EQ(Get("4.2.6.4.4.1.3.2.3"), kNoSuchName);
+}
+
+TEST_F(Agent, AClockSetByWholeWeeksFindsItsDayPlan) {
+    Start([](ControllerDatabase& stored) {
+        stored.schedule[0] = {0, 0, 0xFE, 0};
+        stored.schedule[1] = {0, 1 << 15, 0xFE, 6};
+    });
+    for (const auto& [seconds, plan] : {std::pair{1244462400u, 0}, {1244462400u + 7 * 86400, 6}}) { // 8 and 15 June
+        SnmpValue time;
+        time.SetInteger(kTagCounter, seconds);
+        ASSERT_EQ(Set("4.2.6.3.1.0", time), kNoError);
+        Seconds(4);
+        EXPECT_EQ(work.timeBase.search.activeDayPlanIndex, plan);
+    }
+}
+
+TEST_F(Agent, TheTerminalGreetsThenPassesRepliesAndRepeatsTheLast) {
+    db.ports.portFunction[2].asyncLine = 4;
+    c.serialLine[3] = [&](const MessageBuffer& message) { c.ReceiveOnLine(4, TRANSQUEUE, message.Content().last(1)); };
+    ASSERT_EQ(Set("3.2.2.3", Value({2, 2, 'h', 'i'})), kNoError);
+    Get("3.2.2.3");
+    EXPECT_THAT(answer, ElementsAre('F', 6, 1, ' ', ' ', ' ', ' ', ' ', ' '));
+    Get("3.2.2.3");
+    Set("3.2.2.3", Value(Octets{1}));
+    Get("3.2.2.3");
+    EXPECT_THAT(answer, ElementsAre('F', 1, 2, 'i'));
+    EXPECT_EQ(Set("3.2.2.3", Value({2, 1, 'x'})), kNoSuchName);
+}
+
 TEST_F(Agent, StmpReadsAndWritesADynamicObjectAndMutatedRequestsDoNoHarm) {
     EXPECT_EQ(Set("4.1.3.1.1.3.5.1", Name("4.2.1.1.2.1.4.2")), kGenErr);
     EXPECT_EQ(Set("4.1.3.3.1.2.5", Value(1)), kBadValue);
@@ -137,6 +226,9 @@ TEST_F(Agent, StmpReadsAndWritesADynamicObjectAndMutatedRequestsDoNoHarm) {
     Set("3.2.2.3", Value({2, 2, 'h', 'i'}));
     for (const char* name : {"3.2.2.1", "3.2.2.2", "3.2.2.3"}) Ask(kGetRequest, name, Value({64, 0, 0, 1, 4, 0}));
     Ask(kGetNextRequest, "4.2.6.3.3.5.1.5.32.16", Value(0));
+    Set("3.2.2.1", Value({11, 0, 0, 3, 4, 0, 2, 5, 1, 7}));
+    Set("3.2.12.1.36.4.1.2.9", Value(200));
+    Set("3.2.12.1.9.8.1.3.1.1", Value({1, 2, 3}));
     sent.push_back({0x95, 12, 1, 2});
     const char* wanted = std::getenv("FUZZ_ROUNDS");
     std::mt19937 random(28);

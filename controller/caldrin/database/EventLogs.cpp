@@ -92,6 +92,13 @@ void LogClearRequests(Controller& c) {
     if (std::exchange(log.clearBufferRequest, 0)) log.temporaryEventIndex = 0;
 }
 
+void CountEventLogRows(Controller& c) {
+    const Bytes rows = c.work.log.eventClassNumRowsInLog;
+    std::ranges::fill(rows, 0);
+    for (const EventLogEntry& entry : c.db.eventLog)
+        if (entry.eventLogID && entry.eventLogClass >= 1 && entry.eventLogClass <= rows.size()) ++rows[entry.eventLogClass - 1];
+}
+
 std::optional<int> FindEventLogEntry(const Controller& c, int eventClass, int number) {
     const ConstBytes rows = c.work.log.eventClassNumRowsInLog;
     if (eventClass < 1 || size_t(eventClass) > rows.size() || rows[eventClass - 1] < number) return {};

@@ -7,7 +7,6 @@
 namespace caldrin {
 
 constexpr uint16_t logIndexBias = 9; // a log's index counts octets from nine before its first record
-constexpr int kDetectorLogBuffer = 4, kEventLogBuffer = 8, kTemporaryEventBuffer = 2; // upload buffers
 
 EventRecord MakeEventRecord(const Controller& c, EventType type, std::array<uint8_t, 6> detail); // of this unit, now
 void AppendEventLogRecord(Controller& c, const EventRecord& record);
@@ -18,6 +17,7 @@ void InputEventMonitor(Controller& c); // logs one changed point at most; the in
 void LogPatternChange(Controller& c);
 void LogClearRequests(Controller& c);
 
+void CountEventLogRows(Controller& c); // of each class of the NTCIP event log
 // The place in the NTCIP event log of an event, by its class and its number in the class.
 std::optional<int> FindEventLogEntry(const Controller& c, int eventClass, int number);
 

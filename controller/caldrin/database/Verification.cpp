@@ -4,13 +4,103 @@
 namespace caldrin {
 namespace {
 
+enum FaultCode : uint8_t {
+    kNoVerificationError,
+    kConcurrentInOneRing,
+    kNotMutual,
+    kSequenceSamePhase,
+    kForeignPhaseInRing,
+    kPhaseOmitted,
+    kGroupIsSplit,
+    kGroupOrder,
+    kOrderAcrossRings,
+    kStartPhaseGroup,
+    kFlashEntryGroup,
+    kFlashExitGroup,
+    kPreemptTrackPhaseGroup,
+    kPreemptDwellPhaseGroup,
+    kPreemptExitPhaseGroup,
+    kStartPhaseRing,
+    kFlashEntryRing,
+    kFlashExitRing,
+    kPreemptTrackPhaseRing,
+    kPreemptDwellPhaseRing,
+    kPreemptExitPhaseRing,
+    kOverlapIncludedPhaseTwice,
+    kOverlapModifierPhaseTwice,
+    kPreemptTrackPhaseTwice,
+    kPreemptDwellPhaseTwice,
+    kPreemptDwellPedTwice,
+    kPreemptExitPhaseTwice,
+    kPreemptCyclingPhaseTwice,
+    kPreemptCyclingPedTwice,
+    kStartPhaseDisabled,
+    kFlashEntryDisabled,
+    kFlashExitDisabled,
+    kPreemptTrackPhaseDisabled,
+    kPreemptDwellPhaseDisabled,
+    kPreemptExitPhaseDisabled,
+    kPreemptDwellPedDisabled,
+    kPreemptTrackOverlapDisabled,
+    kPreemptDwellOverlapDisabled,
+    kPreemptTrackOverlapTwice,
+    kPreemptDwellOverlapTwice,
+    kPreemptCyclingOverlapTwice,
+    kInvalidErrorType,
+};
+
+// By FaultCode; "xx" stands for the number, "#" for the ring. No check gives kGroupOrder or the six ring faults.
+constexpr std::string_view kFaultTexts[] = {
+    "NO VERIFICATION ERROR",
+    "PHASE xx CONCURRENCY FAULT",
+    "PHASE xx MUTUAL FAULT",
+    "SEQ xx SAME PHASE FAULT",
+    "SEQ xx RING # FAULT",
+    "SEQ xx RING # PHS OMITTED",
+    "SEQ xx RING SEQ FAULT",
+    "SEQ xx CG SEQ FAULT",
+    "SEQ xx SEQUENCING FAULT",
+    "START PHASE CG FAULT",
+    "FLASH ENTRY CG FAULT",
+    "FLASH EXIT CG FAULT",
+    "PE TRACK PHASE CG FAULT",
+    "PE DWELL PHASE CG FAULT",
+    "PE EXIT PHASE CG FAULT",
+    "START PHASE RING FAULT",
+    "FLASH ENTRY RING FAULT",
+    "FLASH EXIT RING FAULT",
+    "PE TRACK PHASE RING FAULT",
+    "PE DWELL PHASE RING FAULT",
+    "PE EXIT PHASE RING FAULT",
+    "OVLP INC PHASE MULTI FAULT",
+    "OVLP MOD PHASE MULTI FAULT",
+    "PE TRACK PHASE MULTI FAULT",
+    "PE DWELL PHASE MULTI FAULT",
+    "PE DWELL PED MULTI FAULT",
+    "PE EXIT PHASE MULTI FAULT",
+    "PE CYCLING PHASE MULTI FAULT",
+    "PE CYCLING PED MULTI FAULT",
+    "START PHASE DISABLE FAULT",
+    "FLASH ENTRY DISABLE FAULT",
+    "FLASH EXIT DISABLE FAULT",
+    "PE TRACK PHASE DISABLE FAULT",
+    "PE DWELL PHASE DISABLE FAULT",
+    "PE EXIT PHASE DISABLE FAULT",
+    "PE DWELL PED PARENT FAULT",
+    "PE TRACK OVERLAP FAULT",
+    "PE DWELL OVERLAP FAULT",
+    "PE TRACK OVLP MULTI FAULT",
+    "PE DWELL OVLP MULTI FAULT",
+    "PE CYCLING OVLP MULTI FAULT",
+    "INVALID ERROR TYPE",
+};
+static_assert(std::size(kFaultTexts) == kInvalidErrorType + 1);
+
 struct Fault {
-    std::string_view text; // "xx" stands for the number, "#" for the ring
+    FaultCode code;
     int number = 0, ring = 0;
 };
 using Finding = std::optional<Fault>;
-
-constexpr Fault kNoFault{"NO VERIFICATION ERROR"};
 
 uint16_t MaskOf(ConstBytes list) {
     uint16_t mask = 0;
@@ -28,35 +118,35 @@ public:
 
     Finding MultipleUse() const {
         Finding found;
-        const auto sideBySide = [&](std::initializer_list<std::pair<ConstBytes, std::string_view>> lists) {
+        const auto sideBySide = [&](std::initializer_list<std::pair<ConstBytes, FaultCode>> lists) {
             for (size_t position = 0; position < lists.begin()->first.size(); ++position)
-                for (const auto& [list, text] : lists)
-                    if (!found && RepeatsAt(list, position)) found = {text};
+                for (const auto& [list, code] : lists)
+                    if (!found && RepeatsAt(list, position)) found = {code};
         };
         for (const OverlapRecord& o : db.overlap)
-            sideBySide({{o.overlapIncludedPhases, "OVLP INC PHASE MULTI FAULT"},
-                        {o.overlapModifierPhases, "OVLP MOD PHASE MULTI FAULT"}});
+            sideBySide({{o.overlapIncludedPhases, kOverlapIncludedPhaseTwice},
+                        {o.overlapModifierPhases, kOverlapModifierPhaseTwice}});
         for (const PreemptRecord& p : db.preempt) {
-            sideBySide({{p.preemptTrackPhase, "PE TRACK PHASE MULTI FAULT"}, {p.preemptExitPhase, "PE EXIT PHASE MULTI FAULT"}});
-            sideBySide({{p.preemptCyclingPhase, "PE CYCLING PHASE MULTI FAULT"}});
-            sideBySide({{p.preemptCyclingPed, "PE CYCLING PED MULTI FAULT"}});
+            sideBySide({{p.preemptTrackPhase, kPreemptTrackPhaseTwice}, {p.preemptExitPhase, kPreemptExitPhaseTwice}});
+            sideBySide({{p.preemptCyclingPhase, kPreemptCyclingPhaseTwice}});
+            sideBySide({{p.preemptCyclingPed, kPreemptCyclingPedTwice}});
         }
         for (const PreemptOptionsRecord& p : db.preemptOptions)
             sideBySide(
-                {{p.preemptTrackOverlap, "PE TRACK OVLP MULTI FAULT"}, {p.preemptCyclingOverlap, "PE CYCLING OVLP MULTI FAULT"}});
+                {{p.preemptTrackOverlap, kPreemptTrackOverlapTwice}, {p.preemptCyclingOverlap, kPreemptCyclingOverlapTwice}});
         for (const PreemptDwellRecord& p : db.preemptDwell) {
-            sideBySide({{p.preemptDwellPhase, "PE DWELL PHASE MULTI FAULT"}, {p.preemptDwellPed, "PE DWELL PED MULTI FAULT"}});
-            sideBySide({{p.preemptDwellOverlap, "PE DWELL OVLP MULTI FAULT"}});
+            sideBySide({{p.preemptDwellPhase, kPreemptDwellPhaseTwice}, {p.preemptDwellPed, kPreemptDwellPedTwice}});
+            sideBySide({{p.preemptDwellOverlap, kPreemptDwellOverlapTwice}});
         }
         return found;
     }
 
     Finding Concurrency() const {
         for (int p = 1; p <= kPhases; ++p)
-            if (Concurrent(p) & OfRing(db.phase[p - 1].phaseRing)) return Fault{"PHASE xx CONCURRENCY FAULT", p};
+            if (concurrencyMask(p) & ringPhaseMask(db.phase[p - 1].phaseRing)) return Fault{kConcurrentInOneRing, p};
         for (int p = 1; p <= kPhases; ++p)
             for (int q = 1; q <= kPhases; ++q)
-                if (Concurrent(p) & BitOf(q) && !PhasesMutuallyConcurrent(p, q)) return Fault{"PHASE xx MUTUAL FAULT", p};
+                if (concurrencyMask(p) & BitOf(q) && !PhasesMutuallyConcurrent(p, q)) return Fault{kNotMutual, p};
         return {};
     }
 
@@ -65,32 +155,32 @@ public:
         for (const auto check : {&Self::SamePhase, &Self::RingMembers, &Self::GroupsTogether, &Self::OrderAcrossRings})
             for (int sequence = 1; sequence <= kSequences; ++sequence)
                 for (int ring = 1; ring <= kRings; ++ring)
-                    if (const char* text = (this->*check)(db.sequence[sequence - 1], ring)) return Fault{text, sequence, ring};
+                    if (const FaultCode code = (this->*check)(db.sequence[sequence - 1], ring)) return Fault{code, sequence, ring};
         return {};
     }
 
     Finding Groups() const {
         return FirstFailing([&](uint16_t mask) { return MaskIsConcurrencyGroup(mask); },
-                            {"START PHASE CG FAULT", "FLASH ENTRY CG FAULT", "FLASH EXIT CG FAULT", "PE TRACK PHASE CG FAULT",
-                             "PE DWELL PHASE CG FAULT", "PE EXIT PHASE CG FAULT"},
+                            {kStartPhaseGroup, kFlashEntryGroup, kFlashExitGroup, kPreemptTrackPhaseGroup,
+                             kPreemptDwellPhaseGroup, kPreemptExitPhaseGroup},
                             [](int) { return Finding(); });
     }
 
     Finding Enabled() const {
-        const auto enabled = [mask = WithOption(kPhaseEnabled)](uint16_t phases) { return (phases & ~mask) == 0; };
+        const auto enabled = [enabledPhaseMask = WithOption(kPhaseEnabled)](uint16_t phases) { return (phases & ~enabledPhaseMask) == 0; };
         const auto pedsAndOverlaps = [&](int preempt) -> Finding {
-            if (!enabled(MaskOf(db.preemptDwell[preempt].preemptDwellPed))) return Fault{"PE DWELL PED PARENT FAULT"};
+            if (!enabled(MaskOf(db.preemptDwell[preempt].preemptDwellPed))) return Fault{kPreemptDwellPedDisabled};
             for (int overlap = 1; overlap <= kOverlaps; ++overlap) {
                 if (enabled(MaskOf(db.overlap[overlap - 1].overlapIncludedPhases))) continue;
-                if (MaskOf(db.preemptDwell[preempt].preemptDwellOverlap) & BitOf(overlap)) return Fault{"PE DWELL OVERLAP FAULT"};
+                if (MaskOf(db.preemptDwell[preempt].preemptDwellOverlap) & BitOf(overlap)) return Fault{kPreemptDwellOverlapDisabled};
                 if (MaskOf(db.preemptOptions[preempt].preemptTrackOverlap) & BitOf(overlap))
-                    return Fault{"PE TRACK OVERLAP FAULT"};
+                    return Fault{kPreemptTrackOverlapDisabled};
             }
             return {};
         };
         return FirstFailing(enabled,
-                            {"START PHASE DISABLE FAULT", "FLASH ENTRY DISABLE FAULT", "FLASH EXIT DISABLE FAULT",
-                             "PE TRACK PHASE DISABLE FAULT", "PE DWELL PHASE DISABLE FAULT", "PE EXIT PHASE DISABLE FAULT"},
+                            {kStartPhaseDisabled, kFlashEntryDisabled, kFlashExitDisabled,
+                             kPreemptTrackPhaseDisabled, kPreemptDwellPhaseDisabled, kPreemptExitPhaseDisabled},
                             pedsAndOverlaps);
     }
 
@@ -103,85 +193,87 @@ private:
     uint16_t WithOption(PhaseOption option) const {
         return PhasesWhere([=](const PhaseRecord& p) { return p.phaseOptions & option; });
     }
-    uint16_t OfRing(int ring) const {
+    uint16_t ringPhaseMask(int ring) const {
         return PhasesWhere([=](const PhaseRecord& p) { return p.phaseRing == ring; });
     }
-    uint16_t Concurrent(int phase) const { return BitOf(phase) ? MaskOf(db.phase[phase - 1].phaseConcurrency) : 0; }
-    bool PhasesMutuallyConcurrent(int p, int q) const { return Concurrent(p) & BitOf(q) && Concurrent(q) & BitOf(p); }
+    uint16_t concurrencyMask(int phase) const { return BitOf(phase) ? MaskOf(db.phase[phase - 1].phaseConcurrency) : 0; }
+    bool PhasesMutuallyConcurrent(int p, int q) const { return concurrencyMask(p) & BitOf(q) && concurrencyMask(q) & BitOf(p); }
 
     bool MaskIsConcurrencyGroup(uint16_t mask) const {
         for (int phase = 1; phase <= kPhases; ++phase)
-            if (mask & BitOf(phase) && mask & ~BitOf(phase) & ~Concurrent(phase)) return false;
+            if (mask & BitOf(phase) && mask & ~BitOf(phase) & ~concurrencyMask(phase)) return false;
         return true;
     }
 
-    // The phases of start-up, flash entry and exit, then each preempt's track, dwell and exit phases: a text for each.
+    // The phases of start-up, flash entry and exit, then each preempt's track, dwell and exit phases: a code for each.
     template <class Test, class More>
-    Finding FirstFailing(Test holds, std::array<std::string_view, 6> texts, More moreOfPreempt) const {
-        const uint16_t ofUnit[] = {PhasesWhere([](const PhaseRecord& p) { return p.phaseStartup != kStartNotOn; }),
-                                   WithOption(kFlashEntry), WithOption(kFlashExit)};
+    Finding FirstFailing(Test holds, std::array<FaultCode, 6> codes, More moreOfPreempt) const {
+        const uint16_t startPhaseMask = PhasesWhere([](const PhaseRecord& p) { return p.phaseStartup != kStartNotOn; });
+        const uint16_t flashEntryMask = WithOption(kFlashEntry), flashExitMask = WithOption(kFlashExit);
+        const uint16_t ofUnit[] = {startPhaseMask, flashEntryMask, flashExitMask};
         for (int at = 0; at < 3; ++at)
-            if (!holds(ofUnit[at])) return Fault{texts[at]};
+            if (!holds(ofUnit[at])) return Fault{codes[at]};
         for (int preempt = 0; preempt < kPreempts; ++preempt) {
             const ConstBytes lists[] = {db.preempt[preempt].preemptTrackPhase, db.preemptDwell[preempt].preemptDwellPhase,
                                         db.preempt[preempt].preemptExitPhase};
             for (int at = 0; at < 3; ++at)
-                if (!holds(MaskOf(lists[at]))) return Fault{texts[3 + at]};
+                if (!holds(MaskOf(lists[at]))) return Fault{codes[3 + at]};
             if (const Finding found = moreOfPreempt(preempt)) return found;
         }
         return {};
     }
 
-    const char* SamePhase(const SequenceRecord& sequence, int ring) const {
+    FaultCode SamePhase(const SequenceRecord& sequence, int ring) const {
         for (size_t position = 0; position < 8; ++position)
-            if (RepeatsAt(sequence.sequenceData[ring - 1], position)) return "SEQ xx SAME PHASE FAULT";
-        return nullptr;
+            if (RepeatsAt(sequence.sequenceData[ring - 1], position)) return kSequenceSamePhase;
+        return kNoVerificationError;
     }
 
-    const char* RingMembers(const SequenceRecord& sequence, int ring) const {
-        const uint16_t listed = MaskOf(sequence.sequenceData[ring - 1]);
-        return OfRing(ring) & ~listed ? "SEQ xx RING # PHS OMITTED" : listed != OfRing(ring) ? "SEQ xx RING # FAULT" : nullptr;
+    FaultCode RingMembers(const SequenceRecord& sequence, int ring) const {
+        const uint16_t sequenceRingMask = MaskOf(sequence.sequenceData[ring - 1]);
+        return ringPhaseMask(ring) & ~sequenceRingMask ? kPhaseOmitted : sequenceRingMask != ringPhaseMask(ring) ? kForeignPhaseInRing : kNoVerificationError;
     }
 
-    const char* GroupsTogether(const SequenceRecord& sequence, int ring) const {
+    FaultCode GroupsTogether(const SequenceRecord& sequence, int ring) const {
         const uint8_t* phases = sequence.sequenceData[ring - 1];
         for (int first = 0; first < 7; ++first) {
             bool left = false;
             for (int later = first + 1; later < 8; ++later) {
-                const bool shares = Concurrent(phases[first]) & Concurrent(phases[later]);
-                if (shares && left) return "SEQ xx RING SEQ FAULT";
+                const bool shares = concurrencyMask(phases[first]) & concurrencyMask(phases[later]);
+                if (shares && left) return kGroupIsSplit;
                 left |= !shares;
             }
         }
-        return nullptr;
+        return kNoVerificationError;
     }
 
-    const char* OrderAcrossRings(const SequenceRecord& sequence, int ring) const {
+    FaultCode OrderAcrossRings(const SequenceRecord& sequence, int ring) const {
         for (int other = 1; other <= kRings; ++other) {
             int reached = 0;
             for (const uint8_t phase : sequence.sequenceData[ring - 1]) {
                 int position = other == ring ? 0 : 8;
                 while (position > 0 && !PhasesMutuallyConcurrent(phase, sequence.sequenceData[other - 1][position - 1]))
                     --position;
-                if (position > 0 && position < reached) return "SEQ xx SEQUENCING FAULT";
+                if (position > 0 && position < reached) return kOrderAcrossRings;
                 reached = std::max(reached, position);
             }
         }
-        return nullptr;
+        return kNoVerificationError;
     }
 
     const ControllerDatabase& db;
 };
 
 void SetVerifyError(SnmpState& snmp, const Fault& fault) {
-    snmp.dbVerifyError[0] = uint8_t(fault.text.size());
+    const std::string_view form = kFaultTexts[std::min(fault.code, kInvalidErrorType)];
+    snmp.dbVerifyError[0] = uint8_t(form.size());
     uint8_t* text = snmp.dbVerifyError + 1;
-    std::ranges::copy(fault.text, text);
-    if (const size_t at = fault.text.find("xx"); at != fault.text.npos) {
+    std::fill(std::ranges::copy(form, text).out, std::end(snmp.dbVerifyError), ' ');
+    if (const size_t at = form.find("xx"); at != form.npos) {
         text[at] = uint8_t('0' + fault.number / 10);
         text[at + 1] = uint8_t('0' + fault.number % 10);
     }
-    if (const size_t at = fault.text.find('#'); at != fault.text.npos) text[at] = uint8_t('0' + fault.ring);
+    if (const size_t at = form.find('#'); at != form.npos) text[at] = uint8_t('0' + fault.ring);
 }
 
 // By step from 1; the fifth checks nothing.
@@ -200,7 +292,7 @@ void VerifyReset(Controller& c) {
     snmp.verifyStep = kIdle;
     snmp.verifyCountdown = kRunsBetweenSteps;
     snmp.dbVerifyStatus = kVerifiedWithoutFault;
-    SetVerifyError(snmp, kNoFault);
+    SetVerifyError(snmp, {kNoVerificationError});
 }
 
 void VerifyStart(Controller& c) {

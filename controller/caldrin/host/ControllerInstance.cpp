@@ -50,8 +50,11 @@ void ControllerInstance::Reset() {
     started = false;
 }
 
-void ControllerInstance::StartUp() {
-    ClearState();
+void ControllerInstance::OpenDataModule() {
+    if (const int answer = OpenDataModuleHook("2070DMOD")) LogEvent(8, 2, 9, answer);
+}
+
+void ControllerInstance::SetStartupDefaults() {
     frame.runTenths = 10;
     frame.runSeconds = 60;
     frame.panel.backlightMinutes = 2;
@@ -62,14 +65,22 @@ void ControllerInstance::StartUp() {
     PanelStartUp(*this);
     StatusMonitorStartUp(*this);
     SnmpInitDefaults(*this);
+    ClearModemState(*this);
     MasterReset(*this);
+}
 
+void ControllerInstance::StartUp() {
+    ClearState();
+    OpenDataModule();
+    SetStartupDefaults();
     database.DatabaseLoad();
     if (ApplyHostConfiguration(state.hostConfig, db, communities)) {
         frame.panel.toneRequest = 2;
         frame.panel.toneCode = 10;
     }
     queues.OpenPort(kMainProcessPort, GetProcessIdentity());
+    InstallEventHandler(OsEventCallback);
+    if (const int answer = CreateAlarm(kAlarmEvent, 4)) LogEvent(8, 7, 29, answer);
     tasks.LoadTaskTables();
     PlanSetUp(*this);
     ResetOutputsAndDetectors(*this);
@@ -90,11 +101,16 @@ void ControllerInstance::WatchOverrun() {
     LogEvent(10, scheduler.overrunLogged ? 1 : 2, 64, scheduler.pendingSubTicks, 1);
 }
 
+void ControllerInstance::SignalTick() {
+    const PortRecord& io = queues.Port(kParallelIoPort);
+    if (const int answer = io.present ? ProcessStub(io.process, kTickEvent) : 0) LogEvent(10, 3, 1, answer, 1);
+}
+
 void ControllerInstance::Run() {
     if (!started) StartUp();
     CountStep();
     WatchOverrun();
-    tasks.ArmTickTask();
+    if (tasks.ArmTickTask()) SignalTick();
     tasks.SchedulerPass();
     WriteQueuedFile();
     ExchangeParallelIo();

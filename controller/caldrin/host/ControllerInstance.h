@@ -27,7 +27,10 @@ public:
 
 private:
     void ClearState();
+    void OpenDataModule();
+    void SetStartupDefaults();
     void WatchOverrun();
+    void SignalTick();
 
     bool started = false;
 };

@@ -51,6 +51,10 @@ void DecrementSecondTimers(Controller& c);            // every second of the clo
 void DecrementMinSecTimers(Controller& c);
 void StatusMonitorStartUp(Controller& c); // before the database is loaded
 
+// Events of an operating system; the emulation sends none
+enum OsEvent { kInterruptEvent = 2, kHangUpEvent = 21, kAlarmEvent = 2005, kTickEvent, kLinkEvent = 2009 };
+void OsEventCallback(Controller& c, int event);
+
 // The front panel
 void PanelTask(Controller& c);
 void PanelStartUp(Controller& c); // before the database is loaded
@@ -62,6 +66,7 @@ void SnmpTask(Controller& c);
 void SnmpInitDefaults(Controller& c);
 void SystemMasterTask(Controller& c);
 void SystemTimeBaseTask(Controller& c);
+void ClearModemState(Controller& c);
 void MasterReset(Controller& c);
 
 } // namespace caldrin

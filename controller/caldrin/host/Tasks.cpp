@@ -37,20 +37,21 @@ void ArmLevel2(Controller& c, std::initializer_list<int> level2Slots) {
         c.tasks.SetTaskRecord(2, slot, {1, 1, kTaskTables.level2Tasks[slot].body, kTaskTables.level2Tasks[slot].parameter});
 }
 
+// Date and hour count too: a clock may be set by whole weeks or hours.
 // A search that is under way ends in a look-up by itself, and is not cut short for one.
 void ArmTimeBases(Controller& c) {
     UnitState& unit = c.work.unit;
     const BcdTime& now = c.frame.clock.clockBcd;
-    const bool search = now.dayOfWeek != unit.armedDayOfWeek || unit.timeBaseRestartRequest;
-    const bool lookUp = now.minute != unit.armedMinute || unit.timeBaseRefreshRequest;
+    const BcdTime before = std::exchange(unit.timeBasesArmedAt, now);
+    const auto date = [](const BcdTime& time) { return std::tuple(time.day, time.month, time.year); };
+    const bool search = date(now) != date(before) || unit.timeBaseRestartRequest;
+    const bool lookUp = now.minute != before.minute || now.hour != before.hour || unit.timeBaseRefreshRequest;
     if (!search && !lookUp) return;
     for (const int slot : kTimeBaseSlots) {
         TaskRecord& task = c.tasks.Slot(3, slot);
         const bool searching = task.ready && (task.parameter == kStartSearch || task.parameter == kSearching);
         if (search || !searching) task = {1, 1, kTaskTables.level3Tasks[slot].body, search ? kStartSearch : kLookUpEvent};
     }
-    unit.armedDayOfWeek = now.dayOfWeek;
-    unit.armedMinute = now.minute;
     unit.timeBaseRestartRequest = unit.timeBaseRefreshRequest = 0;
 }
 

@@ -1,3 +1,4 @@
+#include "host/Routines.h"
 #include "master/SystemMaster.h"
 #include <cstdio>
 
@@ -77,6 +78,10 @@ bool SendReport(Controller& c, int line) {
 }
 
 } // namespace
+
+void ClearModemState(Controller& c) {
+    c.work.master.modem = {};
+}
 
 void ModemDialer(Controller& c) {
     ModemState& modem = c.work.master.modem;

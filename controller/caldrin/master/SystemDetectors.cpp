@@ -115,6 +115,18 @@ bool PollFrom(Controller& c, int detector) { // false: the cycle is over
     return false;
 }
 
+// A local that has just been given up is not asked for the occupancy: that would pass over the detector's next source too.
+void NextDetectorRequest(Controller& c) {
+    TrafficResponsiveState& state = c.work.master.responsive;
+    const PollingState& polling = c.work.master.polling;
+    const int local = polling.tx.local % kLocals, detector = polling.tx.name.id[kDetectorSamples.length + 1];
+    if (!std::exchange(state.pollOccupancyPhase, 1) && polling.localCommState[local] != kLocalFailed)
+        return PrepareRequest(c, local, kDetectorSamples + 2 + detector);
+    if (PollFrom(c, state.pollDetectorIndex + 1)) return;
+    state.uploadStep = 1;
+    if (!state.pollCycleStatus) state.pollCycleStatus = 1;
+}
+
 // 50 when both are alike, 100 when `second` has it all.
 void Balance(uint8_t& figure, int first, int second) {
     if (first || second) figure = uint8_t((second - first) * 50 / (second + first) + 50);
@@ -142,8 +154,7 @@ void StartPollCycle(Controller& c) {
 }
 
 void HandleDetectorAnswer(Controller& c, bool answered) {
-    TrafficResponsiveState& state = c.work.master.responsive;
-    const Transceiver tx = c.work.master.polling.tx;
+    const Transceiver& tx = c.work.master.polling.tx;
     uint8_t& commState = c.work.master.polling.localCommState[tx.local % kLocals];
     if (answered) {
         commState = kLocalGood;
@@ -151,12 +162,7 @@ void HandleDetectorAnswer(Controller& c, bool answered) {
     } else {
         PolledDetector(c).Failed(commState);
     }
-    // A local that has just been given up is not asked again: that would pass over the detector's next source too.
-    if (!std::exchange(state.pollOccupancyPhase, 1) && commState != kLocalFailed)
-        return PrepareRequest(c, tx.local, kDetectorSamples + 2 + tx.name.id[kDetectorSamples.length + 1]);
-    if (PollFrom(c, state.pollDetectorIndex + 1)) return;
-    state.uploadStep = 1;
-    if (!state.pollCycleStatus) state.pollCycleStatus = 1;
+    NextDetectorRequest(c);
 }
 
 void ComputeTrafficResponsive(Controller& c) {

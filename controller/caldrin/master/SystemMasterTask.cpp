@@ -173,7 +173,7 @@ void MasterReset(Controller& c) {
     master.polling = {.retryMinutes = 15, .sampleMinutes = c.db.master.sampleIntervalMinutes};
     master.responsive = {.holdMinutes = c.db.master.trpHoldMinutes};
     master.selection = {};
-    master.modem = {};
+    master.modem.dialRequestState = master.modem.dialOutState = 0;
     master.relayHoldTenths = 0;
     SelectSystemPattern(c);
     c.queues.QueueSetMode(MASTERQUEUE, 1);
@@ -195,32 +195,6 @@ void SystemMasterTask(Controller& c) {
     }
     master.wasMaster = isMaster;
     MasterStatusSnapshot(c);
-}
-
-void SystemTimeBaseTask(Controller& c) {
-    SystemTimeBaseState& timeBase = c.work.master.timeBase;
-    const MasterDatabase& db = c.db.master;
-    const BcdTime& now = c.frame.clock.clockBcd;
-    uint8_t& step = c.tasks.Current().parameter;
-    if (step == kStartSearch) {
-        timeBase.search.Start();
-        step = kSearching;
-    } else if (step == kSearching) {
-        if (timeBase.search.ScheduleSearchSlice(db.systemSchedule, now, 10))
-            step = timeBase.search.scheduleFound ? kLookUpEvent : kTimeBaseIdle;
-        if (step == kTimeBaseIdle) timeBase.tbEventFound = 0;
-    } else {
-        const auto event = EventInForce(db.systemDayPlans, db.systemDayPlanLink, timeBase.search.activeDayPlanIndex, now);
-        const auto [eventIndex, action] = event.value_or(DayPlanChoice{});
-        timeBase.currentSystemAction =
-            action >= 1 && action <= std::size(db.systemActions) ? db.systemActions[action - 1] : SystemAction{};
-        if (event && action != timeBase.tbAction) timeBase.patternRequested = kOn;
-        timeBase.tbEventFound = event.has_value();
-        timeBase.tbEventIndex = eventIndex;
-        timeBase.tbAction = action;
-        step = kTimeBaseIdle;
-    }
-    step == kTimeBaseIdle ? c.tasks.Finish() : c.tasks.TaskComplete();
 }
 
 } // namespace caldrin

@@ -1,5 +1,6 @@
 #pragma once
 #include "host/Routines.h"
+#include "monitor/UploadDirectory.h"
 #include "timing/PhaseSet.h"
 
 // The stages of the monitor task.
@@ -11,6 +12,7 @@ void UpdateCycleRecord(Controller& c);
 void ApplyRemoteCommands(Controller& c);
 void StepRemoteCommandMinutes(RemoteState& remote);
 void UpdateUnitStatus(Controller& c);
+void ComputeOperatingModes(Controller& c); // of these, the flash and the control status alone
 
 // Offsets in the remote command block.
 enum CommandOffset {
@@ -29,6 +31,7 @@ enum CommandOffset {
     kPedCallBits = 35,
     kVehicleCallDuration = 41,
     kVehicleCallBits,
+    kReportEnables = 44, // an octet for each report group
 };
 
 enum StatusPoint {
@@ -45,8 +48,6 @@ enum StatusPoint {
     kSignaturePoint = 24,
     kQueueAlarmPoint = 27,
 };
-
-constexpr int kTraceBuffer = 0, kCycleLogBuffer = 1, kSignatureBuffer = 14; // upload buffers
 
 // An area whose buffer has been acknowledged starts over as a full one does.
 template <class Record, int kRecords>

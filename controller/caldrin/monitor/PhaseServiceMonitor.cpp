@@ -189,6 +189,7 @@ private:
         c.db.skippedPhases[0] = skipped >> 8;
         c.db.skippedPhases[1] = skipped & 0xFF;
         c.db.skippedPattern = work.coord.patternInEffect;
+        c.database.DatabaseNoteChange(kLogChanged);
     }
 
     void Recover() {

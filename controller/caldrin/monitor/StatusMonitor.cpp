@@ -1,5 +1,6 @@
 #include "database/EventLogs.h"
 #include "monitor/Monitors.h"
+#include "PlatformHooks.h"
 
 namespace caldrin {
 
@@ -100,8 +101,8 @@ void CompareSignature(Controller& c) {
     if (known) changedUnnoticed = 1;
     c.db.globalSetIDParameter = monitor.signatureCrc;
     c.database.DatabaseNoteChange(kSetIdChanged, 10);
-    std::ranges::copy(BytesOf(c.db.globalSetIDParameter), monitor.signatureRecord + 2);
-    c.work.remote.uploadBuffer[kSignatureBuffer].count = sizeof monitor.signatureRecord;
+    const uint8_t record[] = {0, 0, uint8_t(monitor.signatureCrc), uint8_t(monitor.signatureCrc >> 8)};
+    OfferUploadRecord(c.work.remote.circular, record);
 }
 
 void StepSignature(Controller& c) {
@@ -122,6 +123,23 @@ void StepSignature(Controller& c) {
     monitor.signatureStep = (monitor.signatureStep + 1) % (kSignatureFinish + 1);
 }
 
+// A report group is eight status points. One that has newly come on, and is enabled, is told to the central system.
+void RaiseReport(Controller& c) {
+    for (uint8_t group = 0; uint8_t & seen : c.work.monitor.reportGroupSeen) {
+        uint8_t bits = 0;
+        for (int bit = 0; bit < 8; ++bit) bits |= (c.work.log.pointState[8 * group + bit] != 0) << bit;
+        const uint8_t enabled = c.work.remote.commandBlock[kReportEnables + group++];
+        if (!(bits & ~std::exchange(seen, bits) & enabled)) continue;
+        if (MessageBuffer* report = c.queues.Take()) {
+            report->messageKind = kOutputMessage;
+            report->stationAddress = c.work.now.comm.controllerAddress;
+            report->SetContent(std::array{group, bits});
+            c.queues.SendOnLine(c.transparentPort.LineOf(kRelayPort), report);
+        }
+        return; // the later groups wait for the next run
+    }
+}
+
 void ResetStatusBuffers(RemoteState& remote) {
     Clear(remote.controls);
 }
@@ -136,18 +154,11 @@ void MinutePassed(Controller& c) {
     StepRemoteCommandMinutes(c.work.remote);
     if (!c.work.log.powerEventLogged) return;
     c.db.lastRunTime = c.frame.clock.clockBcd;
-    c.RequestSave();
-}
-
-void InitUploadDirectory(RemoteState& remote) {
-    remote.uploadBuffer[kTraceBuffer].position = STATE_PLACE(work.monitor.statusTrace);
-    remote.uploadBuffer[kCycleLogBuffer].position = STATE_PLACE(work.monitor.cycles.log);
-    remote.uploadBuffer[kTemporaryEventBuffer].position = STATE_PLACE(work.log.temporaryEvents) - logIndexBias;
-    remote.uploadBuffer[kSignatureBuffer].position = STATE_PLACE(work.monitor.signatureRecord);
+    c.frame.database.dbSaveRequest = 1;
 }
 
 void InitLinkStatistics(ControllerDatabase& db) {
-    for (LinkTimers& timers : db.linkTimers) timers.lapbAdmnT1AckTimer = timers.lapbAdmnT2AckDelayTimer = 582;
+    std::ranges::fill(db.linkTimers, LinkTimers{582, 582, 60000, INT32_MAX});
 }
 
 void ApplyPortTimers(Controller& c) {
@@ -160,6 +171,12 @@ void StatusMonitorStartUp(Controller& c) {
     InitUploadDirectory(c.work.remote);
     InitLinkStatistics(c.db);
     ApplyPortTimers(c);
+}
+
+void OsEventCallback(Controller& c, int event) {
+    c.work.monitor.alarmEvents += event == kAlarmEvent;
+    c.work.monitor.linkEvents += event == kLinkEvent;
+    if (event == kInterruptEvent || event == kHangUpEvent) LogOutputHook(uint8_t(event));
 }
 
 void StatusMonitorTask(Controller& c) {
@@ -177,8 +194,11 @@ void StatusMonitorTask(Controller& c) {
         ApplyInputMaps(c);
         if (c.frame.clock.clockBcd.month) InputEventMonitor(c); // once the clock has been read
     }
-    work.remote.uploadBuffer[kTemporaryEventBuffer].count = work.log.temporaryEventIndex;
-    if (monitor.monitorTick % 4 == 0) StepSignature(c);
+    OfferVolumeOccupancyReport(c);
+    if (monitor.monitorTick % 4 == 0) {
+        StepSignature(c);
+        RaiseReport(c);
+    }
     if ((monitor.monitorTenths = (monitor.monitorTenths + 1) % 10) == 0) SecondPassed(work);
     const uint8_t minute = c.frame.clock.clockBcd.minute;
     if (std::exchange(monitor.minuteSeen, minute) != minute) MinutePassed(c);

@@ -97,6 +97,11 @@ void BuildStatusSnapshot(Controller& c) {
 
 } // namespace
 
+void ComputeOperatingModes(Controller& c) {
+    c.work.monitor.unitFlashStatus = FlashStatusOf(c.work);
+    c.work.monitor.unitControlStatus = ControlStatusOf(c.work);
+}
+
 void UpdateUnitStatus(Controller& c) {
     Working& work = c.work;
     MonitorState& monitor = work.monitor;
@@ -107,8 +112,7 @@ void UpdateUnitStatus(Controller& c) {
     const bool nonCritical = std::ranges::any_of(std::span(work.io.input + kInAlarm, 6), std::identity());
     const bool localFree = coord.localFreeStatus < kNotFree || coord.localFreeStatus > kFreeInTransition;
 
-    monitor.unitFlashStatus = FlashStatusOf(work);
-    monitor.unitControlStatus = ControlStatusOf(work);
+    ComputeOperatingModes(c);
     monitor.shortAlarmStatus =
         PackFlagBits({work.preempt.preemptSelected != 0, flashInput, coord.syncPulse != 0, flashInput || on(kSystemDisabledPoint),
                       CoordinationAlarm(work), detectorFault, nonCritical, on(kStopTimePoint)});

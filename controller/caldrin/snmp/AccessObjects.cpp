@@ -1,6 +1,7 @@
-#include "database/EventLogs.h"
 #include "LittleEndian.h"
+#include "monitor/UploadDirectory.h"
 #include "snmp/ComposedObjects.h"
+#include <optional>
 
 namespace caldrin {
 namespace {
@@ -34,6 +35,9 @@ struct Window {
 
     bool Within(size_t first, size_t size) const { return start >= first && start + length <= first + size; }
     bool Touches(uint32_t first, uint32_t last) const { return length && address <= last && address + length > first; }
+    bool TouchesIoAssignment() const {
+        return start < STATE_PLACE(database.ioLogicTable) && start + length > STATE_PLACE(database.ioModes);
+    }
 
     uint32_t address, length;
     uint8_t number;
@@ -69,23 +73,10 @@ void ActOnCommands(Controller& c, const Window& window) {
             c.work.now.comm.unitBackupTime ? uint16_t(c.work.now.comm.unitBackupTime) : 999;
 }
 
-// The two logs are described as they stand; the other buffers by whoever fills them.
-UploadBuffer* UploadBufferOf(Controller& c, ConstBytes value) {
-    const unsigned number = value.empty() ? ~0u : value[0] - 60u;
-    if (number >= std::size(c.work.remote.uploadBuffer)) return nullptr;
-    UploadBuffer& buffer = c.work.remote.uploadBuffer[number];
-    const EventLogs& logs = c.db.logs;
-    if (number == kEventLogBuffer)
-        buffer = {STATE_PLACE(database.logs.eventLogArea) - logIndexBias,
-                  logs.eventLogOverflow ? uint16_t(649) : uint16_t(logs.eventLogIndex), buffer.holdOff};
-    if (number == kDetectorLogBuffer)
-        buffer = {STATE_PLACE(database.logs.detectorLogArea) - logIndexBias,
-                  logs.detectorLogOverflow ? uint16_t(809) : uint16_t(logs.detectorLogIndex), buffer.holdOff};
-    return &buffer;
-}
-
-bool IsStreamBuffer(int number) {
-    return number == kDetectorLogBuffer || number == 17;
+std::optional<UploadNumber> UploadNamed(ConstBytes value) {
+    constexpr uint8_t kFirstBuffer = 60;
+    if (value.empty() || value[0] < kFirstBuffer || value[0] >= kFirstBuffer + kUploadBuffers) return {};
+    return UploadNumber(value[0] - kFirstBuffer);
 }
 
 } // namespace
@@ -118,35 +109,33 @@ int WriteMemoryWindow(Controller& c, bool admin, ConstBytes value) {
     }
     if (window.number == kCommandArea) ActOnCommands(c, window);
     if (window.number == kConfigurationArea || window.number == kMasterArea)
-        c.database.DatabaseNoteChange(kConfigurationChanged, 10);
+        c.database.DatabaseNoteChange(kConfigurationChanged | (window.TouchesIoAssignment() ? +kIoMapChanged : 0), 10);
     return kNoError;
 }
 
 int ReadUploadDescriptor(Controller& c, SnmpValue& value) {
-    UploadBuffer* buffer = value.tag == kTagOctets ? UploadBufferOf(c, value.Octets()) : nullptr;
-    if (!buffer) return kNoSuchName;
-    if (IsStreamBuffer(value.data[0] - 60))
-        buffer->holdOff = 0;
-    else if (buffer->count)
-        buffer->holdOff = 282;
-    StoreLittleEndian<uint32_t>(value.data, buffer->position);
-    StoreLittleEndian<uint16_t>(value.data + 4, buffer->count);
+    const auto number = value.tag == kTagOctets ? UploadNamed(value.Octets()) : std::nullopt;
+    if (!number) return kNoSuchName;
+    UploadBuffer& buffer = DescribeUpload(c, *number);
+    if (number == kStreamBuffer) buffer.count = uint16_t(ReadUploadBuffer(c.work.remote.circular, c.work.remote.stream));
+    if (number == kStreamBuffer || number == kDetectorLogBuffer)
+        buffer.holdOff = 0;
+    else if (buffer.count)
+        buffer.holdOff = 282;
+    StoreLittleEndian<uint32_t>(value.data, buffer.position);
+    StoreLittleEndian<uint16_t>(value.data + 4, buffer.count);
     value.length = 6;
     return kNoError;
 }
 
 int AcknowledgeUpload(Controller& c, ConstBytes value) {
     if (value.size() < 3) return kBadValue;
-    UploadBuffer* buffer = UploadBufferOf(c, value);
-    if (!buffer || LoadLittleEndian<uint16_t>(&value[1]) != buffer->count) return kNoSuchName;
-    const int number = value[0] - 60;
-    buffer->holdOff = 0;
-    if (!IsStreamBuffer(number)) buffer->count = 0;
-    EventLogs& logs = c.db.logs;
-    if (number == kDetectorLogBuffer) logs.detectorLogIndex = logs.detectorLogOverflow = 0;
-    if (number == kEventLogBuffer) logs.eventLogIndex = logs.eventLogOverflow = 0;
-    if (number == kTemporaryEventBuffer) c.work.log.temporaryEventIndex = 0;
-    c.database.DatabaseNoteChange(kLogChanged);
+    const auto number = UploadNamed(value);
+    if (!number) return kNoSuchName;
+    UploadBuffer& buffer = DescribeUpload(c, *number);
+    if (LoadLittleEndian<uint16_t>(&value[1]) != buffer.count) return kNoSuchName;
+    buffer.holdOff = 0;
+    EmptyUpload(c, *number);
     return kNoError;
 }
 

@@ -1,120 +1,10 @@
 #include "snmp/ObjectTable.h"
-#include "snmp/ObjectNames.h"
-#include "state/ControllerState.h"
-#include <sstream>
+#include "snmp/TableBuilder.h"
 
 namespace caldrin {
 namespace {
 
-using Rows = std::vector<SnmpObject>;
-
-struct Field {
-    Place at;
-    size_t size;
-};
-#define FIELD(path)                                                                                                              \
-    Field {                                                                                                                      \
-        STATE_PLACE(path), sizeof(std::declval<ControllerState>().path)                                                          \
-    }
-#define DB(path) FIELD(database.path)
-#define WORK(path) FIELD(work.path)
-
-// A row, said in one line: Number(DB(x), 1, 4).Flags(kTransactionOnly).
-struct Row : SnmpObject {
-    Row Type(uint8_t value) { return type = value, *this; }
-    Row Flags(uint16_t value) { return flags |= value, *this; }
-    Row Handler(ObjectHandler value, uint8_t newAccess = 0) {
-        return handler = value, access = newAccess ? newAccess : access, *this;
-    }
-    Row ReadOnly() { return access = kReadOnly, *this; }
-    Row Stride(size_t octets) { return level[0].stride = uint16_t(octets), *this; }
-    Row OneOctetInBlocks() { return blockSize = 1, *this; }
-    Row Lengths(Field field, uint8_t atLeast = 0) { return lengths = field.at, shortest = atLeast, *this; }
-};
-
-Row Number(Field field, int64_t minimum = 0, int64_t maximum = -1) {
-    return {{.access = kReadWrite,
-             .size = uint8_t(field.size),
-             .minimum = minimum,
-             .maximum = maximum >= 0 ? maximum : (int64_t(1) << 8 * field.size) - 1,
-             .at = field.at}};
-}
-Row Status(Field field, uint8_t type = kTagInteger) {
-    return Number(field).ReadOnly().Type(type);
-}
-Row Control(Field field, int maximum = 255) {
-    return Number(field, 0, maximum).Handler(kRemoteControl, kSideEffects);
-}
-Row Text(Field field, uint8_t type = kTagOctets, int maximum = 255) {
-    return Number(field, 0, maximum).Type(type);
-}
-Row List(Field field) {
-    return Text(field, kTagOctets, 16).Flags(kTransactionOnly);
-}
-Row Counted(Field field) {
-    return Text({field.at, field.size - 1}, kCountedText);
-}
-Row Constant(int value, uint8_t type = kTagInteger) {
-    return {{.type = type, .size = uint8_t(type != kTagInteger ? 4 : value > 255 ? 2 : 1), .maximum = value, .flags = kConstant}};
-}
-Row Index(uint8_t ofLevel = 1) {
-    return {{.indexColumn = ofLevel}};
-}
-Row Computed(ObjectHandler handler, uint8_t size = 1, uint8_t type = kTagInteger) {
-    return {{.type = type, .size = size, .flags = kComputed, .handler = handler}};
-}
-Row Special(ObjectHandler handler, uint8_t type = kTagOctets, uint16_t flags = 0) {
-    return {{.access = kSpecial, .type = type, .flags = flags, .handler = handler}};
-}
-
-void AddNames(Rows& rows, const Oid& start, const std::string& pattern) {
-    const size_t open = pattern.find('{'), close = pattern.find('}');
-    if (open == pattern.npos) return rows.push_back({.oid = ParseOid(pattern, start)});
-    std::istringstream ranges(pattern.substr(open + 1, close - open - 1));
-    for (std::string range; std::getline(ranges, range, ',');)
-        for (int number = std::stoi(range); number <= std::stoi(range.substr(range.find('-') + 1)); ++number)
-            AddNames(rows, start, pattern.substr(0, open) + std::to_string(number) + pattern.substr(close + 1));
-}
-
-// All rows by their names; then each group says what its columns are. A row that nobody describes reads 0.
-class TableBuilder {
-public:
-    using Columns = std::initializer_list<std::pair<int, Row>>;
-
-    TableBuilder() {
-        for (const ObjectNames& group : kObjectNames) {
-            std::istringstream words{std::string(group.names)};
-            for (std::string word; words >> word;) AddNames(rows, ParseOid(group.start), word);
-        }
-        for (SnmpObject& row : rows) row.flags = kConstant;
-        for (const char* twice : {"3.2.12.1.3.1", "3.2.12.1.32.5.1.1"})
-            rows.push_back({.oid = NemaOid(twice), .flags = kConstant | kHidden});
-        std::ranges::stable_sort(rows, std::less(), &SnmpObject::oid);
-    }
-
-    void Under(const Oid& oid) { start = oid; }
-
-    void Group(std::string_view name, Columns columns, SnmpObject::Level first = {}, SnmpObject::Level second = {}) {
-        const Oid group = ParseOid(name, start);
-        for (SnmpObject& row : rows)
-            if (row.oid.length == group.length + 1 && row.oid.StartsWith(group)) row.level = {first, second};
-        for (auto [column, row] : columns) {
-            row.oid = group + column;
-            row.level = {SnmpObject::Level{first.limit, row.level[0].stride ? row.level[0].stride : first.stride}, second};
-            rows.at(std::ranges::find(rows, row.oid, &SnmpObject::oid) - rows.begin()) = row;
-        }
-    }
-
-    void Counters(std::string_view name) {
-        for (SnmpObject& row : rows)
-            if (row.oid.StartsWith(ParseOid(name, start))) row.type = kTagCounter, row.size = 4;
-    }
-
-    Rows rows{1};
-
-private:
-    Oid start{};
-};
+using namespace object_table;
 
 void DescribeInternetObjects(TableBuilder& t) {
     t.Under(ParseOid("1.3.6.1.2.1"));
@@ -149,55 +39,6 @@ void DescribeInternetObjects(TableBuilder& t) {
     t.Group("11", {{6, Status(WORK(snmp.agent.snmpInASNParseErrs), kTagCounter)},
                    {14, Status(WORK(snmp.agent.snmpInTotalSetVars), kTagCounter)},
                    {30, Number(DB(snmpEnableAuthenTraps), 1, 2).Type(kFromZero)}});
-}
-
-void DescribeMakerObjects(TableBuilder& t) {
-    t.Under(NemaOid("3.2"));
-    constexpr uint16_t kAccessObject = kHidden | kBareScalar;
-    t.Group("2", {{1, Special(kMemoryWindow, kTagOctets, kAccessObject)},
-                  {2, Special(kBufferUpload, kTagOctets, kAccessObject)},
-                  {3, Special(kTerminalPassThrough, kTagOctets, kAccessObject)}});
-    t.Group("12.4.1.2.1", {{2, Special(kDynamicData, kTagOctets, kHidden)}}, {kDynamicObjects});
-    t.Under(NemaOid("3.2.12.1"));
-    t.Group("1.4.1",
-            {{1, Index()},
-             {2, Index(2)},
-             {3, Number(DB(alternateTimes[0][0].phaseWalk))},
-             {4, Number(DB(alternateTimes[0][0].phasePedestrianClear))},
-             {5, Number(DB(alternateTimes[0][0].phaseMinimumGreen))},
-             {6, Number(DB(alternateTimes[0][0].phasePassage))},
-             {7, Number(DB(alternateTimes[0][0].phaseMaximum1), 0, 999)},
-             {8, Number(DB(alternateTimes[0][0].phaseMaximum2), 0, 999)},
-             {9, Number(DB(alternateTimes[0][0].phaseYellowChange))},
-             {10, Number(DB(alternateTimes[0][0].phaseRedClear))},
-             {11, Number(DB(alternateTimes[0][0].phase), 0, kPhases)}},
-            {3, 96}, {8, 12});
-    t.Group("1.6.1",
-            {{1, Index()},
-             {2, Index(2)},
-             {3, Number(DB(alternateOptions[0][0].phaseOptions))},
-             {4, Number(DB(alternateOptions[0][0].privateOptions))},
-             {5, Number(DB(alternateOptions[0][0].phaseNonConcurrent), 0, kPhases)},
-             {6, Number(DB(alternateOptions[0][0].secondNonConcurrent), 0, kPhases)},
-             {7, Number(DB(alternateOptions[0][0].phase), 0, kPhases)}},
-            {8, 48}, {8, 6});
-    t.Group("2.1.1",
-            {{1, Index()},
-             {2, Number(DB(enhancedDetector[0].detectorModeAndIntervals))},
-             {3, Number(DB(enhancedDetector[0].detectorDelayPhaseA), 0, kPhases)},
-             {4, Number(DB(enhancedDetector[0].detectorDelayPhaseB), 0, kPhases)},
-             {5, Number(DB(enhancedDetector[0].detectorInputSource), 0, kDetectors)}},
-            {kDetectors, 4});
-    t.Group("3", {{1, Number(DB(unit.localFlashMode), 0, 1)}});
-    t.Group("4.13.1",
-            {{1, Index()},
-             {2, Number(DB(interconnectPatternTable[0].offsetInput), 1, 3).Type(kFromZero)},
-             {3, Number(DB(interconnectPatternTable[0].planCode), 1, 16).Type(kFromZero)}},
-            {32, 2});
-    t.Group("7.1.1", {{1, Index()}, {2, Number(DB(ringControlSet[0]), 1, 2).Type(kFromZero)}}, {kRings, 1});
-    for (const char* texts : {"11.1.2.1", "11.2.2.1", "11.3.2.1", "11.4.2.1", "11.5.2.1", "11.6.2.1"})
-        t.Group(texts, {{1, Text(WORK(snmp.nothing)).ReadOnly().Flags(kSparse).Handler(kNeverPresent)}}, {5}, {5});
-    t.Group("32.5.1", {{1, Index()}}, {8});
 }
 
 void DescribePhasesAndDetectors(TableBuilder& t) {
@@ -302,9 +143,9 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
                   {8, Status(WORK(monitor.unitAlarmStatus1))},
                   {9, Status(WORK(monitor.shortAlarmStatus))},
                   {10, Control(WORK(remote.controls.unitControl))},
-                  {11, Constant(1)},
+                  {11, Constant(2)},
                   {13, Constant(24)}});
-    t.Group("3.12.1", {{1, Index()}}, {1});
+    t.Group("3.12.1", {{1, Index()}, {2, Computed(kAlarmGroup)}}, {2});
     t.Group("3.14.1",
             {{1, Index()},
              {3, Number(WORK(remote.controls.specialFunctionOutputControl[0]), 0, 1)},
@@ -319,8 +160,8 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
                   {8, Constant(kSplits)},
                   {10, Status(WORK(monitor.coordPatternStatus))},
                   {11, Status(WORK(coord.localFreeStatus))},
-                  {12, Status(WORK(coord.localUp))},
-                  {13, Status(WORK(coord.todUp))},
+                  {12, Status(WORK(coord.coordCycleStatus))},
+                  {13, Status(WORK(coord.coordSyncStatus))},
                   {14, Control(WORK(remote.controls.systemPatternControl))},
                   {15, Number(WORK(remote.systemSyncControl)).Handler(kSystemSync, kSideEffects)}});
     t.Group("4.7.1",
@@ -479,7 +320,7 @@ void DescribeGlobalObjects(TableBuilder& t) {
 
     const auto anyInteger = [](Field field) { return Number(field, INT32_MIN, INT32_MAX).Type(kSigned); };
     const auto logged = [](Row row) { return row.ReadOnly().Flags(kSparse).Handler(kEventLogEntry); };
-    t.Group("4", {{1, Constant(50)}, {3, Constant(255)}, {5, Constant(7)}});
+    t.Group("4", {{1, Constant(50)}, {3, Constant(255)}, {5, Constant(7)}, {7, Computed(kEventCount, 2)}});
     t.Group("4.2.1",
             {{1, Index()},
              {2, Number(DB(eventConfig[0].eventConfigClass), 0, 7)},

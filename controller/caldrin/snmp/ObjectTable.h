@@ -15,6 +15,8 @@ enum ObjectHandler : uint8_t {
     kRingStatus,
     kSpecialFunctionStatus,
     kScheduleStatus,
+    kAlarmGroup,
+    kEventCount,
     // Guarded or sparse
     kEventLogEntry,
     kDynObjectVariable,
@@ -34,6 +36,7 @@ enum ObjectHandler : uint8_t {
     kGlobalTime,
     kSystemSync,
     kRemoteControl,
+    kIoAssignment,
 };
 
 constexpr firmware::Oid kDynamicDataOid = firmware::NemaOid("3.2.12.4.1.2.1.2");

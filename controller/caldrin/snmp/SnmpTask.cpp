@@ -3,6 +3,7 @@
 #include "host/Routines.h"
 #include "snmp/ComposedObjects.h"
 #include "snmp/ObjectTable.h"
+#include <numeric>
 
 namespace caldrin {
 namespace {
@@ -26,16 +27,30 @@ uint8_t PhaseStatusGroup(const Working& work, int column, int group) {
     return uint8_t(mask >> 8 * (group - 1));
 }
 
-uint32_t ComputedValue(const Controller& c, ObjectHandler handler, int column, int row) {
+uint8_t AlarmGroup(const FieldIoState& io, int group) {
+    uint8_t alarms[16];
+    std::copy_n(io.input + kInAlarm7, 10, std::copy_n(io.input + kInAlarm, 6, alarms));
+    return GroupBits(alarms, group);
+}
+
+uint32_t UdpGroupHandler(const PortSettings& ports) {
+    const uint8_t* ip = ports.ip[0].address.octet;
+    return uint32_t(ip[0]) << 24 | ip[1] << 16 | ip[2] << 8 | ip[3];
+}
+
+uint32_t Rs232PortHandler(const SerialPortRecord& port) {
     constexpr uint16_t kSpeeds[] = {600, 1200, 2400, 4800, 9600, 14400, 19200, 28800};
+    return kSpeeds[port.baudCode % std::size(kSpeeds)];
+}
+
+uint32_t ComputedValue(const Controller& c, ObjectHandler handler, int column, int row) {
     const Working& work = c.work;
     const auto byColour = [column](auto red, auto yellow, auto green) {
         return column == 2 ? red : column == 3 ? yellow : green;
     };
-    const uint8_t* ip = c.db.ports.ip[0].address.octet;
     switch (handler) {
-    case kUdpGroup: return uint32_t(ip[0]) << 24 | ip[1] << 16 | ip[2] << 8 | ip[3];
-    case kRs232Port: return kSpeeds[c.db.ports.serialPort[row - 1].baudCode % std::size(kSpeeds)];
+    case kUdpGroup: return UdpGroupHandler(c.db.ports);
+    case kRs232Port: return Rs232PortHandler(c.db.ports.serialPort[row - 1]);
     case kPhaseStatusGroup: return PhaseStatusGroup(work, column, row);
     case kChannelStatusGroup:
         return uint8_t(byColour(work.io.channelReds, work.io.channelYellows, work.io.channelGreens) >> 8 * (row - 1));
@@ -46,7 +61,9 @@ uint32_t ComputedValue(const Controller& c, ObjectHandler handler, int column, i
         const uint8_t reason = work.rings.ringTermination[row - 1];
         return work.rings.ringStatusCode[row - 1] | (reason >= 1 && reason <= 3 ? 4 << reason : 0);
     }
-    case kSpecialFunctionStatus: return work.plan.specialFunctionsNow >> (row - 1) & 1;
+    case kSpecialFunctionStatus: return row <= 8 && work.remote.specialFunctionOutputs[row - 1];
+    case kAlarmGroup: return AlarmGroup(work.io, row);
+    case kEventCount: return std::accumulate(work.log.eventClassNumRowsInLog, std::end(work.log.eventClassNumRowsInLog), 0u);
     case kScheduleStatus: return work.timeBase.search.scheduleFound ? work.timeBase.search.scheduleEntryIndex + 1 : 0;
     default: return 0;
     }
@@ -79,12 +96,8 @@ public:
         const int row = resolution.index[0];
         if (object.flags & kComputed)
             resolution.scratchValue = ComputedValue(c, ObjectHandler(object.handler), object.oid.Ids().back(), row);
-        if (object.handler == kDynObjectVariable && agent.Setting() && DynamicStatus(agent, row) != kDynamicBeingDefined)
-            return kGenErr;
-        if (object.handler != kEventLogEntry) return kNoError;
-        const auto place = FindEventLogEntry(c, row, resolution.index[1]);
-        if (place) resolution.valueLocation += *place * sizeof(EventLogEntry);
-        return place ? kNoError : kNoSuchName;
+        if (object.handler == kDynObjectVariable) return DynObjectVariableHandler(agent, row);
+        return object.handler == kEventLogEntry ? EventLogEntryHandler(resolution) : kNoError;
     }
 
     int Check(const SnmpResolution& resolution, const SnmpValue& value) override {
@@ -132,9 +145,20 @@ public:
         const bool configuration =
             resolution.object->access == kReadWrite || handler == kDynamicStatus || handler == kDayPlanAction;
         if (configuration) c.database.DatabaseNoteChange(kConfigurationChanged);
+        if (handler == kIoAssignment) c.database.DatabaseNoteChange(kIoMapChanged, 10);
     }
 
 private:
+    int DynObjectVariableHandler(SnmpAgent& agent, int number) {
+        return agent.Setting() && DynamicStatus(agent, number) != kDynamicBeingDefined ? kGenErr : kNoError;
+    }
+
+    int EventLogEntryHandler(SnmpResolution& resolution) {
+        const auto place = FindEventLogEntry(c, resolution.index[0], resolution.index[1]);
+        if (place) resolution.valueLocation += *place * sizeof(EventLogEntry);
+        return place ? kNoError : kNoSuchName;
+    }
+
     uint8_t DynamicStatus(SnmpAgent& agent, int number) {
         return agent.Field(c.db.dynamicObjects.config[number - 1].dynObjConfigStatus);
     }
@@ -205,6 +229,7 @@ void SnmpInitDefaults(Controller& c) {
 
 void SnmpTask(Controller& c) {
     if (c.queues[SNMPQUEUE].count) {
+        CountEventLogRows(c);
         ControllerAgentHost host(c);
         const AgentSetup setup{ControllerObjects(),
                                kDynamicDataOid,

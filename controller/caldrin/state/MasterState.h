@@ -61,7 +61,7 @@ struct SystemAlarmState {
 
 struct SystemTimeBaseState {
     ScheduleSearch search;
-    uint8_t tbEventFound, tbEventIndex, tbAction, patternRequested;
+    uint8_t tbEventFound, tbEventIndex, tbAction, tbPrevAction, patternRequested;
     SystemAction currentSystemAction;
 };
 

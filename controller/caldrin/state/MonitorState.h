@@ -55,7 +55,8 @@ struct MonitorState {
 
     // The status monitor
     uint8_t monitorTick, monitorTenths, minuteSeen, imageCursor, pointImage[16];
-    uint8_t signatureStep, signatureRecord[4];
+    uint8_t signatureStep, reportGroupSeen[8];
+    uint16_t alarmEvents, linkEvents; // of the operating system
     uint16_t signatureCrc, signaturePosition;
     uint8_t remoteOverridePattern, systemFreeCommand;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "database/DatabaseRecords.h"
+#include "state/DetectorState.h"
 
 namespace caldrin {
 
@@ -21,12 +21,43 @@ struct UploadBuffer {
     uint16_t holdOff; // while it runs, the area is not cleared
 };
 
+enum UploadNumber : uint8_t {
+    kTraceBuffer,
+    kCycleLogBuffer,
+    kTemporaryEventBuffer,
+    kVolumeOccupancyBuffer,
+    kDetectorLogBuffer,
+    kCycleProfileBuffer,
+    kRecentEventBuffer,
+    kAlarmLogBuffer,
+    kEventLogBuffer,
+    kSystemLogBuffer,
+    kSpeedBuffer = 12,
+    kStreamBuffer = 17, // what has gathered in the circular buffer
+    kUploadBuffers = 32,
+};
+
+struct CircularBuffer { // of signature records; when it is full the oldest gives way
+    uint8_t octets[11], head, size;
+};
+
+struct VolumeOccupancyUpload {
+    BcdTime periodEnd;
+    uint8_t sequence;
+    Le16 seconds;
+    uint8_t activeBits[8];
+    DetectorSample sample[kDetectors]; // of the active detectors
+};
+
 struct RemoteState {
     RemoteControls controls;
     uint16_t backupCountdown; // seconds
     uint8_t systemSyncControl;
     uint8_t commandBlock[3815]; // area 3 of the memory window
-    UploadBuffer uploadBuffer[32];
+    UploadBuffer uploadBuffer[kUploadBuffers];
+    CircularBuffer circular;
+    uint8_t stream[402];
+    VolumeOccupancyUpload volumeOccupancy;
 
     // What the command block asks for
     uint16_t commandBitsCountdown, overrideCountdown; // minutes in the high byte, seconds in the low one

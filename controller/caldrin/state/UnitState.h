@@ -14,7 +14,8 @@ struct UnitState {
     uint8_t unitFlashState, unitFlashHold, flashHoldShort;
     uint8_t outputEnableA, outputEnableB, watchdogEnable;
     uint8_t preemptInputSeen, extStartPrev, flashInputsPrev;
-    uint8_t timeBaseRestartRequest, timeBaseRefreshRequest, armedDayOfWeek, armedMinute;
+    uint8_t timeBaseRestartRequest, timeBaseRefreshRequest;
+    BcdTime timeBasesArmedAt;
 };
 
 // Running copies of the database's unit settings, renewed every tick.

@@ -31,6 +31,70 @@ int BerDecodeInteger(SnmpValue& value, ConstBytes content) {
     return kNoError;
 }
 
+// The tag and the length; `input` is left at the content.
+int BerDecodeHeader(SnmpValue& value, ConstBytes& input) {
+    if (input.size() < 2) return kGenErr;
+    value.tag = input[0];
+    value.length = input[1];
+    value.signedValue = 0;
+    input = input.subspan(2);
+    if (!IsIntegerTag(value.tag) && !IsStringTag(value.tag) && !IsHeaderTag(value.tag)) return kBadValue;
+    if (value.length >= kLongForm) {
+        const size_t octets = value.length - kLongForm;
+        if (IsIntegerTag(value.tag) || octets > 4 || octets > input.size()) return kGenErr;
+        value.length = HighOctetFirst(TakeFront(input, octets));
+    }
+    return value.length > input.size() ? kGenErr : kNoError;
+}
+
+int BerDecodeString(SnmpValue& value, ConstBytes content, size_t limit) {
+    if (value.tag == kTagOid && content.empty()) return kBadValue;
+    value.SetOctets(value.tag, content.first(std::min(content.size(), limit)));
+    return kNoError;
+}
+
+int BlockDecodeInteger(SnmpValue& value, ConstBytes& input, size_t size, uint8_t tag) {
+    if (size == 0 || size > 4 || size > input.size()) return kGenErr;
+    value.SetInteger(tag, HighOctetFirst(TakeFront(input, size)));
+    return kNoError;
+}
+
+int BlockDecodeString(SnmpValue& value, ConstBytes& input, size_t limit, uint8_t tag) {
+    if (input.empty()) return kGenErr;
+    ConstBytes rest = input.subspan(1);
+    size_t length = input[0];
+    if (length >= kLongForm) {
+        if (length > kTwoOctetLength || rest.size() < 2) return kGenErr;
+        length = HighOctetFirst(TakeFront(rest, 2));
+    }
+    if (length > limit || length > rest.size()) return kGenErr;
+    value.SetOctets(tag, TakeFront(rest, length));
+    input = rest;
+    return kNoError;
+}
+
+void AppendNumber(SnmpValue& block, uint32_t number, uint32_t octets) {
+    while (octets-- > 0) block.data[block.length++] = uint8_t(number >> 8 * octets);
+}
+
+void BlockWriteLength(SnmpValue& block, uint32_t length) {
+    if (length >= kLongForm) AppendNumber(block, kTwoOctetLength, 1);
+    AppendNumber(block, length, length >= kLongForm ? 2 : 1);
+}
+
+int BlockEncodeInteger(const SnmpValue& value, SnmpValue& block) {
+    if (value.length < 1 || value.length > 4 || block.length + 4 > SnmpValue::kValueLimit) return kGenErr;
+    AppendNumber(block, value.integer, value.length);
+    return kNoError;
+}
+
+int BlockEncodeString(const SnmpValue& value, SnmpValue& block) {
+    if (block.length + value.length + 3 > SnmpValue::kValueLimit) return kGenErr;
+    BlockWriteLength(block, value.length);
+    for (const uint8_t octet : value.Octets()) AppendNumber(block, octet, 1);
+    return kNoError;
+}
+
 } // namespace
 
 void SnmpValue::SetOctets(uint8_t newTag, ConstBytes octets) {
@@ -40,62 +104,20 @@ void SnmpValue::SetOctets(uint8_t newTag, ConstBytes octets) {
 }
 
 int BerDecodeValue(SnmpValue& value, ConstBytes& input, size_t limit) {
-    if (input.size() < 2) return kGenErr;
-    value.tag = input[0];
-    value.length = input[1];
-    value.signedValue = 0;
-    ConstBytes rest = input.subspan(2);
-    if (!IsIntegerTag(value.tag) && !IsStringTag(value.tag) && !IsHeaderTag(value.tag)) return kBadValue;
-    if (value.length >= kLongForm) {
-        const size_t octets = value.length - kLongForm;
-        if (IsIntegerTag(value.tag) || octets > 4 || octets > rest.size()) return kGenErr;
-        value.length = HighOctetFirst(TakeFront(rest, octets));
-    }
-    if (value.length > rest.size()) return kGenErr;
-    if (IsIntegerTag(value.tag)) {
-        if (const int status = BerDecodeInteger(value, TakeFront(rest, value.length))) return status;
-    } else if (IsStringTag(value.tag)) {
-        const ConstBytes content = TakeFront(rest, value.length);
-        if (value.tag == kTagOid && content.empty()) return kBadValue;
-        value.SetOctets(value.tag, content.first(std::min(content.size(), limit)));
-    }
-    input = rest;
-    return kNoError;
+    ConstBytes rest = input;
+    int status = BerDecodeHeader(value, rest);
+    if (!status && IsIntegerTag(value.tag)) status = BerDecodeInteger(value, TakeFront(rest, value.length));
+    if (!status && IsStringTag(value.tag)) status = BerDecodeString(value, TakeFront(rest, value.length), limit);
+    if (!status) input = rest;
+    return status;
 }
 
 int BerDecodeVariable(SnmpValue& value, ConstBytes& input, size_t sizeOrLimit, uint8_t tag) {
-    if (IsIntegerTag(tag)) {
-        if (sizeOrLimit == 0 || sizeOrLimit > 4 || sizeOrLimit > input.size()) return kGenErr;
-        value.SetInteger(tag, HighOctetFirst(TakeFront(input, sizeOrLimit)));
-        return kNoError;
-    }
-    if (input.empty()) return kGenErr;
-    ConstBytes rest = input.subspan(1);
-    size_t length = input[0];
-    if (length >= kLongForm) {
-        if (length > kTwoOctetLength || rest.size() < 2) return kGenErr;
-        length = HighOctetFirst(TakeFront(rest, 2));
-    }
-    if (length > sizeOrLimit || length > rest.size()) return kGenErr;
-    value.SetOctets(tag, TakeFront(rest, length));
-    input = rest;
-    return kNoError;
+    return IsIntegerTag(tag) ? BlockDecodeInteger(value, input, sizeOrLimit, tag) : BlockDecodeString(value, input, sizeOrLimit, tag);
 }
 
 int BerEncodeVariable(const SnmpValue& value, SnmpValue& block) {
-    const auto append = [&](uint32_t number, int octets) {
-        while (octets-- > 0) block.data[block.length++] = uint8_t(number >> 8 * octets);
-    };
-    const size_t needed = IsIntegerTag(value.tag) ? 4 : value.length + 3;
-    if (block.length + needed > SnmpValue::kValueLimit) return kGenErr;
-    if (IsIntegerTag(value.tag)) {
-        if (value.length < 1 || value.length > 4) return kGenErr;
-        append(value.integer, int(value.length));
-        return kNoError;
-    }
-    value.length < kLongForm ? append(value.length, 1) : append(kTwoOctetLength << 16 | value.length, 3);
-    for (const uint8_t octet : value.Octets()) append(octet, 1);
-    return kNoError;
+    return IsIntegerTag(value.tag) ? BlockEncodeInteger(value, block) : BlockEncodeString(value, block);
 }
 
 void BerWriter::Prepend(uint8_t octet) {
@@ -103,12 +125,15 @@ void BerWriter::Prepend(uint8_t octet) {
     if (!failed) area[--at] = octet;
 }
 
+void BerWriter::BerWriteLength(size_t length) {
+    Prepend(uint8_t(length));
+    if (length < kLongForm) return;
+    Prepend(uint8_t(length >> 8));
+    Prepend(kTwoOctetLength);
+}
+
 void BerWriter::BerEncodeHeader(uint8_t tag, size_t contentLength) {
-    Prepend(uint8_t(contentLength));
-    if (contentLength >= kLongForm) {
-        Prepend(uint8_t(contentLength >> 8));
-        Prepend(kTwoOctetLength);
-    }
+    BerWriteLength(contentLength);
     Prepend(tag);
 }
 

@@ -72,6 +72,7 @@ public:
 
 private:
     void Prepend(uint8_t octet);
+    void BerWriteLength(size_t length);
 
     Bytes area;
     size_t at;
