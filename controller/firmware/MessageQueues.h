@@ -106,7 +106,7 @@ public:
 
     MessageBuffer* QueueGet(QueueId queue);              // null: empty
     bool QueuePut(QueueId queue, MessageBuffer* buffer); // false: none, or refused and still the caller's
-    MessageBuffer* QueueGetLocked(QueueId queue); // these two change a waiting buffer as one operation
+    MessageBuffer* QueueGetLocked(QueueId queue);        // these two change a waiting buffer as one operation
     bool QueuePutLocked(QueueId queue, MessageBuffer* buffer);
     void QueueMoveAll(QueueId from, QueueId to);
     void QueueSetMode(QueueId queue, uint16_t mode) { queues[queue].mode = mode; }

@@ -41,7 +41,7 @@ TEST_F(Allocation, NothingIsAllocatedAfterTheStart) {
         Detector(int(random() % kDetectors + 1), random() % 2);
         work.remote.controls.preemptControlState[0] = tick / 500 == 2;
         work.remote.backupCountdown = 9;
-        if (tick % 8 == 0) c.SetData(kCodePanelKey, 0, 0, tick % 32 ? '1' + random() % 7 : 'M');
+        if (tick % 8 == 0) c.SetData(kCodePanelKey, 0, 0, tick % 32 ? '1' + random() % 7 : +kKeyEscape);
         Ticks(1);
         c.GetUdpTx(datagram);
         answers += datagram.valid;

@@ -164,7 +164,8 @@ TEST_F(Agent, ADamagedLogIndexOpensNoSecret) {
     db.logs.eventLogIndex = 65535;
     Ask(kGetRequest, "3.2.2.2", Value(Octets{68}), "public");
     constexpr Place kAt = STATE_PLACE(transaction.communities);
-    EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", Value({uint8_t(kAt), uint8_t(kAt >> 8), uint8_t(kAt >> 16), 0, 16, 0}), "public"), kNoSuchName);
+    EXPECT_EQ(Ask(kGetRequest, "3.2.2.1", Value({uint8_t(kAt), uint8_t(kAt >> 8), uint8_t(kAt >> 16), 0, 16, 0}), "public"),
+              kNoSuchName);
 }
 
 TEST_F(Agent, TheStoredEventLogIsServed) {
@@ -203,6 +204,32 @@ TEST_F(Agent, TheTerminalGreetsThenPassesRepliesAndRepeatsTheLast) {
     Get("3.2.2.3");
     EXPECT_THAT(answer, ElementsAre('F', 1, 2, 'i'));
     EXPECT_EQ(Set("3.2.2.3", Value({2, 1, 'x'})), kNoSuchName);
+}
+
+// Well-formed requests, which get much further than mutated ones, against a running unit.
+TEST_F(Agent, NoAcceptedValueDoesHarm) {
+    const char* wanted = std::getenv("FUZZ_ROUNDS");
+    std::mt19937 random(27);
+    const auto objects = ControllerObjects();
+    for (int round = 0; round < (wanted ? std::atoi(wanted) : 4000); ++round) {
+        if (round % 2000 == 0) Start([](ControllerDatabase& stored) { stored.coordModes.coordOperationalMode = 0; });
+        c.database.state.dbSaveDelay = 5;
+        const SnmpObject& object = random() % 8 ? objects[1 + random() % (objects.size() - 1)]
+                                                : *std::ranges::find(objects, NemaOid("3.2.2.1"), &SnmpObject::oid);
+        if (object.flags & kAdminOnly) continue;
+        ObjectIndexes index{};
+        for (int level = 0; level < object.Levels(); ++level) index[level] = uint8_t(1 + random() % object.level[level].limit);
+        Octets octets(object.handler == kMemoryWindow ? 14 : random() % (object.size + 1));
+        for (uint8_t& octet : octets) octet = uint8_t(random() % (random() % 4 ? 17 : 256));
+        if (object.handler == kMemoryWindow) octets[0] *= 4, octets[1] = octets[2] = octets[5] = 0, octets[3] %= 7, octets[4] = 8;
+        VariableBinding binding{.value = Value(octets)};
+        if (IsIntegerTag(object.Tag())) binding.value.SetInteger(object.Tag(), uint32_t(random() >> random() % 32));
+        OidToBer(object.NameOf(index), binding.name);
+        MessageBuffer request{};
+        BuildManagerRequest(random() % 8 ? kSetRequest : kGetRequest, c.communities.admin, binding, request);
+        ASSERT_FALSE(Exchange(request.Content()).empty()) << round;
+        Detector(int(random() % kDetectors + 1), random() % 2);
+    }
 }
 
 TEST_F(Agent, StmpReadsAndWritesADynamicObjectAndMutatedRequestsDoNoHarm) {

@@ -115,6 +115,33 @@ TEST_F(ClosedLoop, ASilentLocalIsGivenUpLoggedAndTriedAgain) {
     EXPECT_THAT(master.db.alarmLog.record[1].detail, testing::ElementsAre(132, 0, 0, 4, 0, 0));
 }
 
+TEST_F(ClosedLoop, BadSamplesMoveADetectorToItsSecondSource) {
+    Start([](ControllerDatabase& db) {
+        db.master.sampleIntervalMinutes = 1;
+        db.master.systemDetectorTable[5] = {
+            .source = {{7, 3}, {7, 4}}, .scale = {50, 0}, .limits = {{.high = {90}}}, .weight = {1, 0}, .group = 2};
+    });
+    const auto traffic = [&] { local.work.detectors.detectorVolume[2] = 46, local.work.detectors.detectorVolume[3] = 13; };
+    Run(4 * 60 + 20, traffic);
+    EXPECT_EQ(std::tuple(state.responsive.detectorSource[5], state.responsive.detectorStatus[5]), std::tuple(kFirstSource, 4));
+    Run(2 * 60, traffic);
+    EXPECT_EQ(std::tuple(state.responsive.detectorSource[5], state.responsive.groupValue[2]), std::tuple(kSecondSource, 26));
+}
+
+TEST_F(ClosedLoop, AFailedLocalBringsTheFallbackCommand) {
+    Start([](ControllerDatabase& db) {
+        db.master.sampleIntervalMinutes = 1;
+        db.master.localTable[8] = {12}; // on the serial line, where nobody answers
+        db.master.fallback.threshold[1] = 1;
+        db.master.fallback.command[1] = {2, 31};
+    });
+    Run(100);
+    EXPECT_EQ(local.work.remote.controls.systemPatternControl, 0);
+    Run(100);
+    EXPECT_EQ(state.responsive.fallbackInForce, 2);
+    EXPECT_EQ(local.work.remote.controls.systemPatternControl, 31);
+}
+
 TEST_F(ClosedLoop, AnEventCountIsReportedByModemAndCentralRequestsAreRelayed) {
     Start([](ControllerDatabase& db) {
         db.ports.portFunction[kRelayPort].asyncLine = 2;

@@ -51,48 +51,17 @@ enum FaultCode : uint8_t {
 
 // By FaultCode; "xx" stands for the number, "#" for the ring. No check gives kGroupOrder or the six ring faults.
 constexpr std::string_view kFaultTexts[] = {
-    "NO VERIFICATION ERROR",
-    "PHASE xx CONCURRENCY FAULT",
-    "PHASE xx MUTUAL FAULT",
-    "SEQ xx SAME PHASE FAULT",
-    "SEQ xx RING # FAULT",
-    "SEQ xx RING # PHS OMITTED",
-    "SEQ xx RING SEQ FAULT",
-    "SEQ xx CG SEQ FAULT",
-    "SEQ xx SEQUENCING FAULT",
-    "START PHASE CG FAULT",
-    "FLASH ENTRY CG FAULT",
-    "FLASH EXIT CG FAULT",
-    "PE TRACK PHASE CG FAULT",
-    "PE DWELL PHASE CG FAULT",
-    "PE EXIT PHASE CG FAULT",
-    "START PHASE RING FAULT",
-    "FLASH ENTRY RING FAULT",
-    "FLASH EXIT RING FAULT",
-    "PE TRACK PHASE RING FAULT",
-    "PE DWELL PHASE RING FAULT",
-    "PE EXIT PHASE RING FAULT",
-    "OVLP INC PHASE MULTI FAULT",
-    "OVLP MOD PHASE MULTI FAULT",
-    "PE TRACK PHASE MULTI FAULT",
-    "PE DWELL PHASE MULTI FAULT",
-    "PE DWELL PED MULTI FAULT",
-    "PE EXIT PHASE MULTI FAULT",
-    "PE CYCLING PHASE MULTI FAULT",
-    "PE CYCLING PED MULTI FAULT",
-    "START PHASE DISABLE FAULT",
-    "FLASH ENTRY DISABLE FAULT",
-    "FLASH EXIT DISABLE FAULT",
-    "PE TRACK PHASE DISABLE FAULT",
-    "PE DWELL PHASE DISABLE FAULT",
-    "PE EXIT PHASE DISABLE FAULT",
-    "PE DWELL PED PARENT FAULT",
-    "PE TRACK OVERLAP FAULT",
-    "PE DWELL OVERLAP FAULT",
-    "PE TRACK OVLP MULTI FAULT",
-    "PE DWELL OVLP MULTI FAULT",
-    "PE CYCLING OVLP MULTI FAULT",
-    "INVALID ERROR TYPE",
+    "NO VERIFICATION ERROR",        "PHASE xx CONCURRENCY FAULT",   "PHASE xx MUTUAL FAULT",       "SEQ xx SAME PHASE FAULT",
+    "SEQ xx RING # FAULT",          "SEQ xx RING # PHS OMITTED",    "SEQ xx RING SEQ FAULT",       "SEQ xx CG SEQ FAULT",
+    "SEQ xx SEQUENCING FAULT",      "START PHASE CG FAULT",         "FLASH ENTRY CG FAULT",        "FLASH EXIT CG FAULT",
+    "PE TRACK PHASE CG FAULT",      "PE DWELL PHASE CG FAULT",      "PE EXIT PHASE CG FAULT",      "START PHASE RING FAULT",
+    "FLASH ENTRY RING FAULT",       "FLASH EXIT RING FAULT",        "PE TRACK PHASE RING FAULT",   "PE DWELL PHASE RING FAULT",
+    "PE EXIT PHASE RING FAULT",     "OVLP INC PHASE MULTI FAULT",   "OVLP MOD PHASE MULTI FAULT",  "PE TRACK PHASE MULTI FAULT",
+    "PE DWELL PHASE MULTI FAULT",   "PE DWELL PED MULTI FAULT",     "PE EXIT PHASE MULTI FAULT",   "PE CYCLING PHASE MULTI FAULT",
+    "PE CYCLING PED MULTI FAULT",   "START PHASE DISABLE FAULT",    "FLASH ENTRY DISABLE FAULT",   "FLASH EXIT DISABLE FAULT",
+    "PE TRACK PHASE DISABLE FAULT", "PE DWELL PHASE DISABLE FAULT", "PE EXIT PHASE DISABLE FAULT", "PE DWELL PED PARENT FAULT",
+    "PE TRACK OVERLAP FAULT",       "PE DWELL OVERLAP FAULT",       "PE TRACK OVLP MULTI FAULT",   "PE DWELL OVLP MULTI FAULT",
+    "PE CYCLING OVLP MULTI FAULT",  "INVALID ERROR TYPE",
 };
 static_assert(std::size(kFaultTexts) == kInvalidErrorType + 1);
 
@@ -124,8 +93,8 @@ public:
                     if (!found && RepeatsAt(list, position)) found = {code};
         };
         for (const OverlapRecord& o : db.overlap)
-            sideBySide({{o.overlapIncludedPhases, kOverlapIncludedPhaseTwice},
-                        {o.overlapModifierPhases, kOverlapModifierPhaseTwice}});
+            sideBySide(
+                {{o.overlapIncludedPhases, kOverlapIncludedPhaseTwice}, {o.overlapModifierPhases, kOverlapModifierPhaseTwice}});
         for (const PreemptRecord& p : db.preempt) {
             sideBySide({{p.preemptTrackPhase, kPreemptTrackPhaseTwice}, {p.preemptExitPhase, kPreemptExitPhaseTwice}});
             sideBySide({{p.preemptCyclingPhase, kPreemptCyclingPhaseTwice}});
@@ -155,7 +124,8 @@ public:
         for (const auto check : {&Self::SamePhase, &Self::RingMembers, &Self::GroupsTogether, &Self::OrderAcrossRings})
             for (int sequence = 1; sequence <= kSequences; ++sequence)
                 for (int ring = 1; ring <= kRings; ++ring)
-                    if (const FaultCode code = (this->*check)(db.sequence[sequence - 1], ring)) return Fault{code, sequence, ring};
+                    if (const FaultCode code = (this->*check)(db.sequence[sequence - 1], ring))
+                        return Fault{code, sequence, ring};
         return {};
     }
 
@@ -167,20 +137,23 @@ public:
     }
 
     Finding Enabled() const {
-        const auto enabled = [enabledPhaseMask = WithOption(kPhaseEnabled)](uint16_t phases) { return (phases & ~enabledPhaseMask) == 0; };
+        const auto enabled = [enabledPhaseMask = WithOption(kPhaseEnabled)](uint16_t phases) {
+            return (phases & ~enabledPhaseMask) == 0;
+        };
         const auto pedsAndOverlaps = [&](int preempt) -> Finding {
             if (!enabled(MaskOf(db.preemptDwell[preempt].preemptDwellPed))) return Fault{kPreemptDwellPedDisabled};
             for (int overlap = 1; overlap <= kOverlaps; ++overlap) {
                 if (enabled(MaskOf(db.overlap[overlap - 1].overlapIncludedPhases))) continue;
-                if (MaskOf(db.preemptDwell[preempt].preemptDwellOverlap) & BitOf(overlap)) return Fault{kPreemptDwellOverlapDisabled};
+                if (MaskOf(db.preemptDwell[preempt].preemptDwellOverlap) & BitOf(overlap))
+                    return Fault{kPreemptDwellOverlapDisabled};
                 if (MaskOf(db.preemptOptions[preempt].preemptTrackOverlap) & BitOf(overlap))
                     return Fault{kPreemptTrackOverlapDisabled};
             }
             return {};
         };
         return FirstFailing(enabled,
-                            {kStartPhaseDisabled, kFlashEntryDisabled, kFlashExitDisabled,
-                             kPreemptTrackPhaseDisabled, kPreemptDwellPhaseDisabled, kPreemptExitPhaseDisabled},
+                            {kStartPhaseDisabled, kFlashEntryDisabled, kFlashExitDisabled, kPreemptTrackPhaseDisabled,
+                             kPreemptDwellPhaseDisabled, kPreemptExitPhaseDisabled},
                             pedsAndOverlaps);
     }
 
@@ -206,8 +179,7 @@ private:
     }
 
     // The phases of start-up, flash entry and exit, then each preempt's track, dwell and exit phases: a code for each.
-    template <class Test, class More>
-    Finding FirstFailing(Test holds, std::array<FaultCode, 6> codes, More moreOfPreempt) const {
+    template <class Test, class More> Finding FirstFailing(Test holds, std::array<FaultCode, 6> codes, More moreOfPreempt) const {
         const uint16_t startPhaseMask = PhasesWhere([](const PhaseRecord& p) { return p.phaseStartup != kStartNotOn; });
         const uint16_t flashEntryMask = WithOption(kFlashEntry), flashExitMask = WithOption(kFlashExit);
         const uint16_t ofUnit[] = {startPhaseMask, flashEntryMask, flashExitMask};
@@ -231,7 +203,9 @@ private:
 
     FaultCode RingMembers(const SequenceRecord& sequence, int ring) const {
         const uint16_t sequenceRingMask = MaskOf(sequence.sequenceData[ring - 1]);
-        return ringPhaseMask(ring) & ~sequenceRingMask ? kPhaseOmitted : sequenceRingMask != ringPhaseMask(ring) ? kForeignPhaseInRing : kNoVerificationError;
+        return ringPhaseMask(ring) & ~sequenceRingMask   ? kPhaseOmitted
+               : sequenceRingMask != ringPhaseMask(ring) ? kForeignPhaseInRing
+                                                         : kNoVerificationError;
     }
 
     FaultCode GroupsTogether(const SequenceRecord& sequence, int ring) const {

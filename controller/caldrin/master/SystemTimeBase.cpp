@@ -21,7 +21,8 @@ void FindSystemDayPlanEvent(SystemTimeBaseState& timeBase, const MasterDatabase&
 
 void ApplyAction(SystemTimeBaseState& timeBase, const MasterDatabase& db) {
     const uint8_t action = timeBase.tbAction;
-    timeBase.currentSystemAction = action >= 1 && action <= std::size(db.systemActions) ? db.systemActions[action - 1] : SystemAction{};
+    timeBase.currentSystemAction =
+        action >= 1 && action <= std::size(db.systemActions) ? db.systemActions[action - 1] : SystemAction{};
     if (std::exchange(timeBase.tbPrevAction, action) != action && timeBase.tbEventFound) timeBase.patternRequested = kOn;
 }
 

@@ -20,194 +20,231 @@ Field Part(Field whole, size_t offset, size_t size = 1) {
 
 void DescribePhases(TableBuilder& t) {
     t.Group("1", {{2, Constant(3)}, {3, Constant(8)}, {5, Constant(8)}, {7, Constant(2)}, {9, Constant(2)}, {11, Constant(16)}});
-    t.Group("1.1.1", {{1, Index()},
-{2, Number(DB(phasePrivate[0].options))},
-{3, Phase(DB(phasePrivate[0].phaseNonConcurrent))},
-{4, Number(DB(phasePrivate[0].addedStartTime))},
-{5, Phase(DB(phasePrivate[0].startNextPhase))},
-{6, Phase(DB(phasePrivate[0].pedestrianPhase))},
-{7, Number(DB(phasePrivate[0].program.omitPhases))},
-{8, Phases(DB(phasePrivate[0].program.callPhases))},
-{9, Phases(DB(phasePrivate[0].program.redirect))}}, {kPhases, sizeof(PhasePrivateRecord)});
-    t.Group("1.4.1", {{1, Index()},
-{2, Index(2)},
-{3, Number(DB(alternateTimes[0][0].phaseWalk))},
-{4, Number(DB(alternateTimes[0][0].phasePedestrianClear))},
-{5, Number(DB(alternateTimes[0][0].phaseMinimumGreen))},
-{6, Number(DB(alternateTimes[0][0].phasePassage))},
-{7, Number(DB(alternateTimes[0][0].phaseMaximum1), 0, 999)},
-{8, Number(DB(alternateTimes[0][0].phaseMaximum2), 0, 999)},
-{9, Number(DB(alternateTimes[0][0].phaseYellowChange))},
-{10, Number(DB(alternateTimes[0][0].phaseRedClear))},
-{11, Phase(DB(alternateTimes[0][0].phase))}}, {3, sizeof(ControllerDatabase::alternateTimes[0])}, {8, sizeof(ControllerDatabase::alternateTimes[0][0])});
-    t.Group("1.6.1", {{1, Index()},
-{2, Index(2)},
-{3, Number(DB(alternateOptions[0][0].phaseOptions))},
-{4, Number(DB(alternateOptions[0][0].privateOptions))},
-{5, Phase(DB(alternateOptions[0][0].phaseNonConcurrent))},
-{6, Phase(DB(alternateOptions[0][0].secondNonConcurrent))},
-{7, Phase(DB(alternateOptions[0][0].phase))}}, {8, sizeof(ControllerDatabase::alternateOptions[0])}, {8, sizeof(ControllerDatabase::alternateOptions[0][0])});
-    t.Group("1.8.1", {{1, Index()},
-{2, Index(2)},
-{3, Number(DB(alternateCallInhibit[0][0].program.omitPhases))},
-{4, Phases(DB(alternateCallInhibit[0][0].program.callPhases))},
-{5, Phases(DB(alternateCallInhibit[0][0].program.redirect))},
-{6, Phase(DB(alternateCallInhibit[0][0].phase))}}, {2, sizeof(ControllerDatabase::alternateCallInhibit[0])}, {8, sizeof(ControllerDatabase::alternateCallInhibit[0][0])});
-    t.Group("1.10.1", {{1, Index()},
-{2, Phase(Part(DB(option1880), 0))},
-{3, Number(Part(DB(option1880), 1))}}, {2, 2});
-    t.Group("1.12.1", {{1, Index()},
-{2, Number(DB(phaseWalkRecord[0].walk2Time))},
-{3, Number(DB(phaseWalkRecord[0].phaseBikeClearance))},
-{4, Number(DB(phaseWalkRecord[0].phaseGreenFlash))},
-{5, Number(DB(phaseWalkRecord[0].phasePedClearTime))}}, {kPhases, sizeof(PhaseWalkRecord)});
+    t.Group("1.1.1",
+            {{1, Index()},
+             {2, Number(DB(phasePrivate[0].options))},
+             {3, Phase(DB(phasePrivate[0].phaseNonConcurrent))},
+             {4, Number(DB(phasePrivate[0].addedStartTime))},
+             {5, Phase(DB(phasePrivate[0].startNextPhase))},
+             {6, Phase(DB(phasePrivate[0].pedestrianPhase))},
+             {7, Number(DB(phasePrivate[0].program.omitPhases))},
+             {8, Phases(DB(phasePrivate[0].program.callPhases))},
+             {9, Phases(DB(phasePrivate[0].program.redirect))}},
+            {kPhases, sizeof(PhasePrivateRecord)});
+    t.Group("1.4.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Number(DB(alternateTimes[0][0].phaseWalk))},
+             {4, Number(DB(alternateTimes[0][0].phasePedestrianClear))},
+             {5, Number(DB(alternateTimes[0][0].phaseMinimumGreen))},
+             {6, Number(DB(alternateTimes[0][0].phasePassage))},
+             {7, Number(DB(alternateTimes[0][0].phaseMaximum1), 0, 999)},
+             {8, Number(DB(alternateTimes[0][0].phaseMaximum2), 0, 999)},
+             {9, Number(DB(alternateTimes[0][0].phaseYellowChange))},
+             {10, Number(DB(alternateTimes[0][0].phaseRedClear))},
+             {11, Phase(DB(alternateTimes[0][0].phase))}},
+            {3, sizeof(ControllerDatabase::alternateTimes[0])}, {8, sizeof(ControllerDatabase::alternateTimes[0][0])});
+    t.Group("1.6.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Number(DB(alternateOptions[0][0].phaseOptions))},
+             {4, Number(DB(alternateOptions[0][0].privateOptions))},
+             {5, Phase(DB(alternateOptions[0][0].phaseNonConcurrent))},
+             {6, Phase(DB(alternateOptions[0][0].secondNonConcurrent))},
+             {7, Phase(DB(alternateOptions[0][0].phase))}},
+            {8, sizeof(ControllerDatabase::alternateOptions[0])}, {8, sizeof(ControllerDatabase::alternateOptions[0][0])});
+    t.Group("1.8.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Number(DB(alternateCallInhibit[0][0].program.omitPhases))},
+             {4, Phases(DB(alternateCallInhibit[0][0].program.callPhases))},
+             {5, Phases(DB(alternateCallInhibit[0][0].program.redirect))},
+             {6, Phase(DB(alternateCallInhibit[0][0].phase))}},
+            {2, sizeof(ControllerDatabase::alternateCallInhibit[0])},
+            {8, sizeof(ControllerDatabase::alternateCallInhibit[0][0])});
+    t.Group("1.10.1", {{1, Index()}, {2, Phase(Part(DB(option1880), 0))}, {3, Number(Part(DB(option1880), 1))}}, {2, 2});
+    t.Group("1.12.1",
+            {{1, Index()},
+             {2, Number(DB(phaseWalkRecord[0].walk2Time))},
+             {3, Number(DB(phaseWalkRecord[0].phaseBikeClearance))},
+             {4, Number(DB(phaseWalkRecord[0].phaseGreenFlash))},
+             {5, Number(DB(phaseWalkRecord[0].phasePedClearTime))}},
+            {kPhases, sizeof(PhaseWalkRecord)});
 }
 
 void DescribeDetectors(TableBuilder& t) {
-    t.Group("2", {{2, Constant(3)}, {3, Constant(16)}, {5, Constant(3)}, {6, Constant(8)}, {8, Number(DB(detectorSettings.volOccPeriodMinutes))}, {9, Number(DB(detectorSettings.detectorFaultHandling))}});
-    t.Group("2.1.1", {{1, Index()},
-{2, Number(DB(enhancedDetector[0].detectorModeAndIntervals))},
-{3, Phase(DB(enhancedDetector[0].detectorDelayPhaseA))},
-{4, Phase(DB(enhancedDetector[0].detectorDelayPhaseB))},
-{5, Number(DB(enhancedDetector[0].detectorInputSource), 0, kDetectors)}}, {kDetectors, sizeof(EnhancedDetectorRecord)});
-    t.Group("2.4.1", {{1, Index()},
-{2, Index(2)},
-{3, Number(DB(alternateDetectors[0][0].record.vehicleDetectorOptions))},
-{4, Phase(DB(alternateDetectors[0][0].record.vehicleDetectorCallPhase))},
-{5, Phase(DB(alternateDetectors[0][0].record.vehicleDetectorSwitchPhase))},
-{6, Number(DB(alternateDetectors[0][0].record.vehicleDetectorDelay))},
-{7, Number(DB(alternateDetectors[0][0].record.vehicleDetectorExtend))},
-{8, Number(DB(alternateDetectors[0][0].record.vehicleDetectorQueueLimit))},
-{9, Number(DB(alternateDetectors[0][0].record.vehicleDetectorNoActivity))},
-{10, Number(DB(alternateDetectors[0][0].record.vehicleDetectorMaxPresence))},
-{11, Number(DB(alternateDetectors[0][0].record.vehicleDetectorErraticCounts))},
-{12, Number(DB(alternateDetectors[0][0].record.vehicleDetectorFailTime))},
-{13, Number(DB(alternateDetectors[0][0].enhanced.detectorModeAndIntervals))},
-{14, Phase(DB(alternateDetectors[0][0].enhanced.detectorDelayPhaseA))},
-{15, Phase(DB(alternateDetectors[0][0].enhanced.detectorDelayPhaseB))},
-{16, Number(DB(alternateDetectors[0][0].enhanced.detectorInputSource), 0, kDetectors)},
-{17, Number(DB(alternateDetectors[0][0].detector), 0, kDetectors)}}, {3, sizeof(ControllerDatabase::alternateDetectors[0])}, {16, sizeof(ControllerDatabase::alternateDetectors[0][0])});
-    t.Group("2.7.1", {{1, Index()},
-{2, Index(2)},
-{3, Phase(DB(alternatePedDetectors[0][0].record.pedestrianDetectorCallPhase))},
-{4, Number(DB(alternatePedDetectors[0][0].record.pedestrianDetectorNoActivity))},
-{5, Number(DB(alternatePedDetectors[0][0].record.pedestrianDetectorMaxPresence))},
-{6, Number(DB(alternatePedDetectors[0][0].record.pedestrianDetectorErraticCounts))},
-{7, Number(DB(alternatePedDetectors[0][0].detector), 0, kPedDetectors)}}, {3, sizeof(ControllerDatabase::alternatePedDetectors[0])}, {8, sizeof(ControllerDatabase::alternatePedDetectors[0][0])});
+    t.Group("2", {{2, Constant(3)},
+                  {3, Constant(16)},
+                  {5, Constant(3)},
+                  {6, Constant(8)},
+                  {8, Number(DB(detectorSettings.volOccPeriodMinutes))},
+                  {9, Number(DB(detectorSettings.detectorFaultHandling))}});
+    t.Group("2.1.1",
+            {{1, Index()},
+             {2, Number(DB(enhancedDetector[0].detectorModeAndIntervals))},
+             {3, Phase(DB(enhancedDetector[0].detectorDelayPhaseA))},
+             {4, Phase(DB(enhancedDetector[0].detectorDelayPhaseB))},
+             {5, Number(DB(enhancedDetector[0].detectorInputSource), 0, kDetectors)}},
+            {kDetectors, sizeof(EnhancedDetectorRecord)});
+    t.Group("2.4.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Number(DB(alternateDetectors[0][0].record.vehicleDetectorOptions))},
+             {4, Phase(DB(alternateDetectors[0][0].record.vehicleDetectorCallPhase))},
+             {5, Phase(DB(alternateDetectors[0][0].record.vehicleDetectorSwitchPhase))},
+             {6, Number(DB(alternateDetectors[0][0].record.vehicleDetectorDelay))},
+             {7, Number(DB(alternateDetectors[0][0].record.vehicleDetectorExtend))},
+             {8, Number(DB(alternateDetectors[0][0].record.vehicleDetectorQueueLimit))},
+             {9, Number(DB(alternateDetectors[0][0].record.vehicleDetectorNoActivity))},
+             {10, Number(DB(alternateDetectors[0][0].record.vehicleDetectorMaxPresence))},
+             {11, Number(DB(alternateDetectors[0][0].record.vehicleDetectorErraticCounts))},
+             {12, Number(DB(alternateDetectors[0][0].record.vehicleDetectorFailTime))},
+             {13, Number(DB(alternateDetectors[0][0].enhanced.detectorModeAndIntervals))},
+             {14, Phase(DB(alternateDetectors[0][0].enhanced.detectorDelayPhaseA))},
+             {15, Phase(DB(alternateDetectors[0][0].enhanced.detectorDelayPhaseB))},
+             {16, Number(DB(alternateDetectors[0][0].enhanced.detectorInputSource), 0, kDetectors)},
+             {17, Number(DB(alternateDetectors[0][0].detector), 0, kDetectors)}},
+            {3, sizeof(ControllerDatabase::alternateDetectors[0])}, {16, sizeof(ControllerDatabase::alternateDetectors[0][0])});
+    t.Group("2.7.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Phase(DB(alternatePedDetectors[0][0].record.pedestrianDetectorCallPhase))},
+             {4, Number(DB(alternatePedDetectors[0][0].record.pedestrianDetectorNoActivity))},
+             {5, Number(DB(alternatePedDetectors[0][0].record.pedestrianDetectorMaxPresence))},
+             {6, Number(DB(alternatePedDetectors[0][0].record.pedestrianDetectorErraticCounts))},
+             {7, Number(DB(alternatePedDetectors[0][0].detector), 0, kPedDetectors)}},
+            {3, sizeof(ControllerDatabase::alternatePedDetectors[0])},
+            {8, sizeof(ControllerDatabase::alternatePedDetectors[0][0])});
 }
 
 void DescribeUnitAndCoordination(TableBuilder& t) {
     t.Group("3", {{1, Number(DB(unit.localFlashMode), 0, 1)},
-{2, Number(DB(unit.allowShortYellow), 0, 1)},
-{3, Number(DB(unit.slowClearanceEnable), 0, 1)},
-{4, Number(DB(unit.manualControlTimeout))},
-{5, Number(DB(unit.unitRunEnable), 0, 1)},
-{6, Number(DB(unit.allRedStartTime))},
-{7, Number(DB(unit.sequenceModeSetting), 0, 4).Flags(kTransactionOnly)},
-{8, Number(DB(unit.startWithoutPedCalls), 0, 1)},
-{9, Number(DB(unit.diamondModeSetting), 0, 2)},
-{10, Number(DB(unit.stopTimeOverPreempt), 0, 1)},
-{11, Number(DB(unit.freeSequenceNumber), 0, kSequences)},
-{12, Number(DB(unit.clearanceDecision), 0, 2)},
-{13, Number(DB(unit.featureProfile))}});
-    t.Group("3.25.1", {{1, Index()},
-{2, Number(DB(monitorPermissives[0]))},
-{3, Number(DB(monitorChannelMap[0]), 0, kChannels).Stride(1)}}, {16, 2});
-    for (int column = 1; column <= int(sizeof(CoordOptions)); ++column) t.Group("4", {{column, Number(Part(DB(coordOptions), column - 1))}});
-    t.Group("4.12.1", {{1, Index()},
-{2, Number(DB(patternOptions[0].fastPercent), 0, 99)},
-{3, Number(DB(patternOptions[0].slowPercent), 0, 99)},
-{4, Number(DB(patternOptions[0].dwell))},
-{5, Phase(DB(patternOptions[0].fastDisablePhases[0]))},
-{6, Phase(DB(patternOptions[0].fastDisablePhases[1]))},
-{7, Phase(DB(patternOptions[0].fastDisablePhases[2]))},
-{8, Phase(DB(patternOptions[0].fastDisablePhases[3]))},
-{9, Number(DB(patternOptions[0].earlyYield))},
-{10, Number(DB(patternOptions[0].patternFlags))},
-{11, Number(DB(patternOptions[0].returnHold), 0, 1)},
-{13, Number(DB(patternOptions[0].phaseOptionsSet), 0, 8)},
-{14, Number(DB(patternOptions[0].phaseTimesSet), 0, 3)},
-{15, Number(DB(patternOptions[0].detectorGroupSet), 0, 3)},
-{16, Number(DB(patternOptions[0].callInhibitSet), 0, 2)},
-{17, Number(DB(patternOptions[0].overlapsOff))},
-{18, Number(DB(patternOptions[0].diamondMode), 0, 3)}}, {kPatterns, sizeof(PatternOptionsRecord)});
-    t.Group("4.13.1", {{1, Index()},
-{2, Number(DB(interconnectPatternTable[0].offsetInput), 1, 3).Type(kFromZero)},
-{3, Number(DB(interconnectPatternTable[0].planCode), 1, 16).Type(kFromZero)}}, {32, sizeof(InterconnectPattern)});
-    t.Group("5.1.1", {{1, Index()},
-{2, Number(DB(dayPlanLink[0]), 0, 32)}}, {32, 1});
-    t.Group("7.1.1", {{1, Index()},
-{2, Number(DB(ringControlSet[0]), 1, 2).Type(kFromZero)}}, {kRings, 1});
+                  {2, Number(DB(unit.allowShortYellow), 0, 1)},
+                  {3, Number(DB(unit.slowClearanceEnable), 0, 1)},
+                  {4, Number(DB(unit.manualControlTimeout))},
+                  {5, Number(DB(unit.unitRunEnable), 0, 1)},
+                  {6, Number(DB(unit.allRedStartTime))},
+                  {7, Number(DB(unit.sequenceModeSetting), 0, 4).Flags(kTransactionOnly)},
+                  {8, Number(DB(unit.startWithoutPedCalls), 0, 1)},
+                  {9, Number(DB(unit.diamondModeSetting), 0, 2)},
+                  {10, Number(DB(unit.stopTimeOverPreempt), 0, 1)},
+                  {11, Number(DB(unit.freeSequenceNumber), 0, kSequences)},
+                  {12, Number(DB(unit.clearanceDecision), 0, 2)},
+                  {13, Number(DB(unit.featureProfile))}});
+    t.Group("3.25.1",
+            {{1, Index()}, {2, Number(DB(monitorPermissives[0]))}, {3, Number(DB(monitorChannelMap[0]), 0, kChannels).Stride(1)}},
+            {16, 2});
+    for (int column = 1; column <= int(sizeof(CoordOptions)); ++column)
+        t.Group("4", {{column, Number(Part(DB(coordOptions), column - 1))}});
+    t.Group("4.12.1",
+            {{1, Index()},
+             {2, Number(DB(patternOptions[0].fastPercent), 0, 99)},
+             {3, Number(DB(patternOptions[0].slowPercent), 0, 99)},
+             {4, Number(DB(patternOptions[0].dwell))},
+             {5, Phase(DB(patternOptions[0].fastDisablePhases[0]))},
+             {6, Phase(DB(patternOptions[0].fastDisablePhases[1]))},
+             {7, Phase(DB(patternOptions[0].fastDisablePhases[2]))},
+             {8, Phase(DB(patternOptions[0].fastDisablePhases[3]))},
+             {9, Number(DB(patternOptions[0].earlyYield))},
+             {10, Number(DB(patternOptions[0].patternFlags))},
+             {11, Number(DB(patternOptions[0].returnHold), 0, 1)},
+             {13, Number(DB(patternOptions[0].phaseOptionsSet), 0, 8)},
+             {14, Number(DB(patternOptions[0].phaseTimesSet), 0, 3)},
+             {15, Number(DB(patternOptions[0].detectorGroupSet), 0, 3)},
+             {16, Number(DB(patternOptions[0].callInhibitSet), 0, 2)},
+             {17, Number(DB(patternOptions[0].overlapsOff))},
+             {18, Number(DB(patternOptions[0].diamondMode), 0, 3)}},
+            {kPatterns, sizeof(PatternOptionsRecord)});
+    t.Group("4.13.1",
+            {{1, Index()},
+             {2, Number(DB(interconnectPatternTable[0].offsetInput), 1, 3).Type(kFromZero)},
+             {3, Number(DB(interconnectPatternTable[0].planCode), 1, 16).Type(kFromZero)}},
+            {32, sizeof(InterconnectPattern)});
+    t.Group("5.1.1", {{1, Index()}, {2, Number(DB(dayPlanLink[0]), 0, 32)}}, {32, 1});
+    t.Group("7.1.1", {{1, Index()}, {2, Number(DB(ringControlSet[0]), 1, 2).Type(kFromZero)}}, {kRings, 1});
 }
 
 void DescribePreempts(TableBuilder& t) {
     t.Group("6", {{2, Constant(kPriorityRequests)}, {4, Number(DB(option15000))}, {5, Number(DB(option15001))}});
-    t.Group("6.1.1", {{1, Index()},
-{2, Number(DB(preemptOptions[0].preemptOptions))},
-{3, Number(DB(preemptOptions[0].preemptExtendCall))},
-{4, Number(DB(preemptOptions[0].preemptDwellPattern))},
-{5, Number(DB(preemptOptions[0].preemptOutputMode))},
-{7, Number(DB(preemptOptions[0].preemptExitClearance.pedClear))},
-{8, Number(DB(preemptOptions[0].preemptExitClearance.yellow))},
-{9, Number(DB(preemptOptions[0].preemptExitClearance.red))},
-{10, Number(DB(preemptOptions[0].preemptAfterValue))},
-{11, Number(DB(preemptDwell[0].preemptAllRedOption)).Stride(sizeof(PreemptDwellRecord))}}, {kPreempts, sizeof(PreemptOptionsRecord)});
-    t.Group("6.3.1", {{1, Index()},
-{2, Number(DB(priorityRecord[0].serviceTime))},
-{3, Number(DB(priorityRecord[0].maximumGreen))},
-{4, Number(DB(priorityRecord[0].options))},
-{5, Phases(DB(priorityRecord[0].priorityPhases))},
-{6, Number(DB(priorityRecord[0].holdOffTime))},
-{7, Number(DB(priorityRecord[0].alternateTiming))}}, {kPriorityRequests, sizeof(PriorityRecord)});
+    t.Group("6.1.1",
+            {{1, Index()},
+             {2, Number(DB(preemptOptions[0].preemptOptions))},
+             {3, Number(DB(preemptOptions[0].preemptExtendCall))},
+             {4, Number(DB(preemptOptions[0].preemptDwellPattern))},
+             {5, Number(DB(preemptOptions[0].preemptOutputMode))},
+             {7, Number(DB(preemptOptions[0].preemptExitClearance.pedClear))},
+             {8, Number(DB(preemptOptions[0].preemptExitClearance.yellow))},
+             {9, Number(DB(preemptOptions[0].preemptExitClearance.red))},
+             {10, Number(DB(preemptOptions[0].preemptAfterValue))},
+             {11, Number(DB(preemptDwell[0].preemptAllRedOption)).Stride(sizeof(PreemptDwellRecord))}},
+            {kPreempts, sizeof(PreemptOptionsRecord)});
+    t.Group("6.3.1",
+            {{1, Index()},
+             {2, Number(DB(priorityRecord[0].serviceTime))},
+             {3, Number(DB(priorityRecord[0].maximumGreen))},
+             {4, Number(DB(priorityRecord[0].options))},
+             {5, Phases(DB(priorityRecord[0].priorityPhases))},
+             {6, Number(DB(priorityRecord[0].holdOffTime))},
+             {7, Number(DB(priorityRecord[0].alternateTiming))}},
+            {kPriorityRequests, sizeof(PriorityRecord)});
 }
 
 void DescribeOverlaps(TableBuilder& t) {
     for (int column = 1; column <= 4; ++column) t.Group("9", {{column, Number(Part(DB(overlapSettings), column))}});
     t.Group("9", {{6, Constant(3)}, {7, Constant(4)}});
-    t.Group("9.5.1", {{1, Index()},
-{2, Phases(DB(overlapConflicts[0].overlapConflictPhases))},
-{3, Phases(DB(overlapConflicts[0].overlapConflictOverlaps))},
-{4, Phases(DB(overlapConflicts[0].overlapConflictPeds))},
-{5, Number(DB(overlapOptions[0].overlapOptions)).Stride(sizeof(OverlapOptionsRecord))},
-{6, Phases(DB(overlapOptions[0].overlapNoTrailPhases)).Stride(sizeof(OverlapOptionsRecord))}}, {kOverlaps, sizeof(OverlapConflictRecord)});
+    t.Group("9.5.1",
+            {{1, Index()},
+             {2, Phases(DB(overlapConflicts[0].overlapConflictPhases))},
+             {3, Phases(DB(overlapConflicts[0].overlapConflictOverlaps))},
+             {4, Phases(DB(overlapConflicts[0].overlapConflictPeds))},
+             {5, Number(DB(overlapOptions[0].overlapOptions)).Stride(sizeof(OverlapOptionsRecord))},
+             {6, Phases(DB(overlapOptions[0].overlapNoTrailPhases)).Stride(sizeof(OverlapOptionsRecord))}},
+            {kOverlaps, sizeof(OverlapConflictRecord)});
     const Field program = DB(overlapPrograms); // an overlap record, its conflicts, the overlap's number
-    t.Group("9.8.1", {{1, Index()},
-{2, Index(2)},
-{3, Phases(Part(program, 0, 8))},
-{4, Phases(Part(program, 8, 8))},
-{5, Number(Part(program, 16))},
-{6, Number(Part(program, 17))},
-{7, Number(Part(program, 18))},
-{8, Number(Part(program, 19))},
-{9, Phases(Part(program, 20, 8))},
-{10, Phases(Part(program, 28, 8))},
-{11, Phases(Part(program, 36, 8))},
-{12, Number(Part(program, 44), 0, kOverlaps)}}, {3, sizeof(ControllerDatabase::overlapPrograms[0])}, {4, sizeof(ControllerDatabase::overlapPrograms[0][0])});
+    t.Group("9.8.1",
+            {{1, Index()},
+             {2, Index(2)},
+             {3, Phases(Part(program, 0, 8))},
+             {4, Phases(Part(program, 8, 8))},
+             {5, Number(Part(program, 16))},
+             {6, Number(Part(program, 17))},
+             {7, Number(Part(program, 18))},
+             {8, Number(Part(program, 19))},
+             {9, Phases(Part(program, 20, 8))},
+             {10, Phases(Part(program, 28, 8))},
+             {11, Phases(Part(program, 36, 8))},
+             {12, Number(Part(program, 44), 0, kOverlaps)}},
+            {3, sizeof(ControllerDatabase::overlapPrograms[0])}, {4, sizeof(ControllerDatabase::overlapPrograms[0][0])});
 }
 
 void DescribeCabinet(TableBuilder& t) {
     for (int column = 1; column <= 4; ++column) t.Group("8", {{column, Assignment(Part(DB(ioModes), column - 1))}});
-    t.Group("8.5.1", {{1, Index()},
-{2, Number(DB(channelEnhancedParams[0].channelFlashColours))},
-{3, Number(DB(channelEnhancedParams[0].channelFyaOutput))}}, {kChannels, sizeof(EnhancedChannelRecord)});
+    t.Group("8.5.1",
+            {{1, Index()},
+             {2, Number(DB(channelEnhancedParams[0].channelFlashColours))},
+             {3, Number(DB(channelEnhancedParams[0].channelFyaOutput))}},
+            {kChannels, sizeof(EnhancedChannelRecord)});
     t.Group("36", {{1, Constant(20)}});
-    t.Group("36.2.1", {{1, Index()},
-{2, Number(DB(ioLogicTable[0].logicTarget))},
-{3, Number(DB(ioLogicTable[0].logicSource1))},
-{4, Number(DB(ioLogicTable[0].logicSource2))},
-{5, Number(DB(ioLogicTable[0].logicSource3))},
-{6, Number(DB(ioLogicTable[0].logicFlags))},
-{7, Number(DB(ioLogicTable[0].logicOp2))},
-{8, Number(DB(ioLogicTable[0].logicOp3))},
-{9, Number(DB(ioLogicTable[0].logicTimerMode))},
-{10, Number(DB(ioLogicTable[0].logicTime))}}, {20, sizeof(IoLogicRecord)});
-    const Field maps[] = {DB(userMaps.userInputMapType2), DB(userMaps.userInputMapDConnector), DB(userMaps.userInputMapType1),
-        DB(userMaps.userOutputMapType2), DB(userMaps.userOutputMapDConnector), DB(userMaps.userOutputMapType1)};
+    t.Group("36.2.1",
+            {{1, Index()},
+             {2, Number(DB(ioLogicTable[0].logicTarget))},
+             {3, Number(DB(ioLogicTable[0].logicSource1))},
+             {4, Number(DB(ioLogicTable[0].logicSource2))},
+             {5, Number(DB(ioLogicTable[0].logicSource3))},
+             {6, Number(DB(ioLogicTable[0].logicFlags))},
+             {7, Number(DB(ioLogicTable[0].logicOp2))},
+             {8, Number(DB(ioLogicTable[0].logicOp3))},
+             {9, Number(DB(ioLogicTable[0].logicTimerMode))},
+             {10, Number(DB(ioLogicTable[0].logicTime))}},
+            {20, sizeof(IoLogicRecord)});
+    const Field maps[] = {DB(userMaps.userInputMapType2),  DB(userMaps.userInputMapDConnector),  DB(userMaps.userInputMapType1),
+                          DB(userMaps.userOutputMapType2), DB(userMaps.userOutputMapDConnector), DB(userMaps.userOutputMapType1)};
     for (int map = 0; map < 6; ++map) {
         const auto pins = uint8_t(maps[map].size / 2);
         const int lastCode = (map < 3 ? +kInputFunctions : +kOutputFunctions) - 1;
         t.Group("36", {{3 + 2 * map, Constant(pins)}});
-        t.Group("36." + std::to_string(4 + 2 * map) + ".1", {{1, Index()}, {2, Assignment(Part(maps[map], 0, 2), lastCode)}}, {pins, 2});
+        t.Group("36." + std::to_string(4 + 2 * map) + ".1", {{1, Index()}, {2, Assignment(Part(maps[map], 0, 2), lastCode)}},
+                {pins, 2});
     }
 }
 

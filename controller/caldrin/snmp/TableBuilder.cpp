@@ -22,7 +22,8 @@ TableBuilder::TableBuilder() {
         for (std::string word; words >> word;) AddNames(rows, ParseOid(group.start), word);
     }
     for (SnmpObject& row : rows) row.flags = kConstant;
-    for (const char* twice : {"3.2.12.1.3.1", "3.2.12.1.32.5.1.1"}) rows.push_back({.oid = NemaOid(twice), .flags = kConstant | kHidden});
+    for (const char* twice : {"3.2.12.1.3.1", "3.2.12.1.32.5.1.1"})
+        rows.push_back({.oid = NemaOid(twice), .flags = kConstant | kHidden});
     std::ranges::stable_sort(rows, std::less(), &SnmpObject::oid);
 }
 

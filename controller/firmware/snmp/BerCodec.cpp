@@ -113,7 +113,8 @@ int BerDecodeValue(SnmpValue& value, ConstBytes& input, size_t limit) {
 }
 
 int BerDecodeVariable(SnmpValue& value, ConstBytes& input, size_t sizeOrLimit, uint8_t tag) {
-    return IsIntegerTag(tag) ? BlockDecodeInteger(value, input, sizeOrLimit, tag) : BlockDecodeString(value, input, sizeOrLimit, tag);
+    return IsIntegerTag(tag) ? BlockDecodeInteger(value, input, sizeOrLimit, tag)
+                             : BlockDecodeString(value, input, sizeOrLimit, tag);
 }
 
 int BerEncodeVariable(const SnmpValue& value, SnmpValue& block) {
