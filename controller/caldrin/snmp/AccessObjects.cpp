@@ -1,23 +1,19 @@
 #include "LittleEndian.h"
 #include "monitor/UploadDirectory.h"
 #include "snmp/ComposedObjects.h"
+#include "snmp/MemoryWindow.h"
 #include <optional>
 
 namespace caldrin {
 namespace {
 
 constexpr Place kDatabase = STATE_PLACE(database);
-constexpr size_t kWindowHeader = 6;
 constexpr uint8_t kConfigurationArea = 1, kCommandArea = 3, kMasterArea = 4;
 constexpr ByteRange kSecrets[] = {{19502, 19757}, {45616, 45711}, {46130, 46137}}; // access codes and communities
 constexpr ByteRange kOwnSettings[] = {{47, 47}, {19760, 19765}, {19824, 20159}};   // a download must not cut the unit off
 constexpr ByteRange kWritableCommands[] = {{0, 7}, {11, 15}, {20, 26}, {28, 31}, {35, 37}, {41, 53}, {64, 67}, {3799, 3814}};
 
-struct Area {
-    Place start;
-    size_t readable, writable;
-};
-constexpr Area kAreas[] = {
+constexpr MemoryArea kAreas[] = {
     {0, sizeof(ControllerState), 0},
     {kDatabase + 4, sizeof(ControllerDatabase) - 4, 31000},
     {},
@@ -28,29 +24,12 @@ constexpr Area kAreas[] = {
     {STATE_PLACE(work.log), sizeof(LogState), 0},
 };
 
-struct Window {
-    explicit Window(ConstBytes header)
-        : address(header[0] | header[1] << 8 | header[2] << 16), length(header[4] | header[5] << 8), number(header[3]),
-          area(number < std::size(kAreas) ? kAreas[number] : Area{}), start(area.start + address) {}
-
-    bool Within(size_t first, size_t size) const { return start >= first && start + length <= first + size; }
-    bool Touches(uint32_t first, uint32_t last) const { return length && address <= last && address + length > first; }
-    bool TouchesIoAssignment() const {
-        return start < STATE_PLACE(database.ioLogicTable) && start + length > STATE_PLACE(database.ioModes);
-    }
-
-    uint32_t address, length;
-    uint8_t number;
-    Area area;
-    Place start;
-};
-
-bool AnyHolds(std::span<const ByteRange> ranges, uint32_t offset) {
-    return std::ranges::any_of(ranges, [=](ByteRange range) { return range.Holds(offset); });
+bool TouchesIoAssignment(const MemoryWindow& window) {
+    return window.start < STATE_PLACE(database.ioLogicTable) && window.start + window.length > STATE_PLACE(database.ioModes);
 }
 
 // Of the whole state others see only the database and what is offered for upload: the rest holds requests and typed codes.
-bool OpenToEverybody(const Controller& c, const Window& window) {
+bool OpenToEverybody(const Controller& c, const MemoryWindow& window) {
     if (window.Within(kDatabase, sizeof(ControllerDatabase)))
         return std::ranges::none_of(kSecrets, [&](ByteRange secret) {
             return window.start <= kDatabase + secret.last && window.start + window.length > kDatabase + secret.first;
@@ -60,7 +39,7 @@ bool OpenToEverybody(const Controller& c, const Window& window) {
            });
 }
 
-void ActOnCommands(Controller& c, const Window& window) {
+void ActOnCommands(Controller& c, const MemoryWindow& window) {
     if (window.Touches(0, 7)) {
         DateTime time{};
         std::memcpy(&time.bcd, c.work.remote.commandBlock + 1, sizeof time.bcd);
@@ -82,22 +61,23 @@ std::optional<UploadNumber> UploadNamed(ConstBytes value) {
 } // namespace
 
 int ReadMemoryWindow(Controller& c, bool admin, SnmpValue& value) {
-    if (value.tag != kTagOctets || value.length < kWindowHeader) return kBadValue;
-    const Window window(value.Octets());
+    if (value.tag != kTagOctets || value.length < MemoryWindow::kHeader) return kBadValue;
+    const MemoryWindow window(value.Octets(), kAreas);
     if (!window.area.readable) return kNoSuchName;
     if (window.length > SnmpValue::kValueLimit) return kTooBig;
     if (!window.Within(window.area.start, window.area.readable)) return kBadValue;
     if (!admin && !OpenToEverybody(c, window)) return kNoSuchName;
-    std::ranges::copy(c.State().subspan(window.start, window.length), value.data + kWindowHeader);
-    value.length = kWindowHeader + window.length;
+    std::ranges::copy(c.State().subspan(window.start, window.length), value.data + MemoryWindow::kHeader);
+    value.length = MemoryWindow::kHeader + window.length;
     return kNoError;
 }
 
 int WriteMemoryWindow(Controller& c, bool admin, ConstBytes value) {
-    if (value.size() < kWindowHeader) return kBadValue;
-    const Window window(value);
+    if (value.size() < MemoryWindow::kHeader) return kBadValue;
+    const MemoryWindow window(value, kAreas);
     if (!window.area.writable) return kNoSuchName;
-    if (!window.Within(window.area.start, window.area.writable) || value.size() < kWindowHeader + window.length) return kBadValue;
+    if (!window.Within(window.area.start, window.area.writable) || value.size() < MemoryWindow::kHeader + window.length)
+        return kBadValue;
     if (!admin && !OpenToEverybody(c, window)) return kNoSuchName;
     if (window.number == kCommandArea) std::memcpy(c.work.remote.commandBlock + 1, &c.frame.clock.clockBcd, sizeof(BcdTime));
     for (uint32_t at = 0; at < window.length; ++at) {
@@ -105,11 +85,11 @@ int WriteMemoryWindow(Controller& c, bool admin, ConstBytes value) {
         if (window.number == kConfigurationArea && c.work.now.unit.systemMasterMode != 3 &&
             AnyHolds(kOwnSettings, window.start - kDatabase + at))
             continue;
-        c.State()[window.start + at] = value[kWindowHeader + at];
+        c.State()[window.start + at] = value[MemoryWindow::kHeader + at];
     }
     if (window.number == kCommandArea) ActOnCommands(c, window);
     if (window.number == kConfigurationArea || window.number == kMasterArea)
-        c.database.DatabaseNoteChange(kConfigurationChanged | (window.TouchesIoAssignment() ? +kIoMapChanged : 0), 10);
+        c.database.DatabaseNoteChange(kConfigurationChanged | (TouchesIoAssignment(window) ? +kIoMapChanged : 0), 10);
     return kNoError;
 }
 

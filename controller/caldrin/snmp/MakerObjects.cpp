@@ -5,13 +5,13 @@
 namespace caldrin::object_table {
 namespace {
 
-Row Phase(Field field) {
+Row Phase(StateField field) {
     return Number(field, 0, kPhases);
 }
-Row Phases(Field field) {
+Row Phases(StateField field) {
     return Text(field, kFixedText, kPhases);
 }
-Row Assignment(Field field, int maximum = 255) {
+Row Assignment(StateField field, int maximum = 255) {
     return Number(field, 0, maximum).Handler(kIoAssignment);
 }
 Field Part(Field whole, size_t offset, size_t size = 1) {

@@ -22,7 +22,7 @@ void DescribeInternetObjects(TableBuilder& t) {
                   {3, Status(FIELD(instance.datagramsDropped), kTagCounter)},
                   {4, Status(FIELD(instance.datagramsOut), kTagCounter)}});
     t.Group("7.5.1", {{1, Computed(kUdpGroup, 4, kTagIpAddress)}, {2, Status(DB(ports.ip[0].port))}}, {1});
-    const auto timer = [](Field field) { return Number(field, 0, INT32_MAX); };
+    const auto timer = [](StateField field) { return Number(field, 0, INT32_MAX); };
     t.Group("10.16.1.1",
             {{1, Index()},
              {9, timer(DB(linkTimers[0].lapbAdmnT1AckTimer))},
@@ -43,7 +43,7 @@ void DescribeInternetObjects(TableBuilder& t) {
 
 void DescribePhasesAndDetectors(TableBuilder& t) {
     t.Group("1", {{1, Constant(kPhases)}, {3, Constant(2)}});
-    const auto longTime = [](Field field) { return Number(field, 0, 999).OneOctetInBlocks(); };
+    const auto longTime = [](StateField field) { return Number(field, 0, 999).OneOctetInBlocks(); };
     t.Group("1.2.1",
             {{1, Index()},
              {2, Number(DB(phase[0].phaseWalk))},
@@ -273,9 +273,10 @@ void DescribeProtocolObjects(TableBuilder& t) {
         "3.1.1",
         {{1, Index()}, {2, Index(2)}, {3, Text(DB(dynamicObjects.dynObjVariable[0][0]), kReference).Handler(kDynObjectVariable)}},
         {kDynamicObjects, kDynamicVariables * sizeof(ObjectReference)}, {kDynamicVariables, sizeof(ObjectReference)});
-    t.Group("3.3.1",
-            {{1, Counted({DB(dynamicObjects.config[0].dynObjConfigOwner).at, 40})}, {2, Special(kDynamicStatus, kTagInteger)}},
-            {kDynamicObjects, sizeof(DynamicObjectConfig)});
+    t.Group(
+        "3.3.1",
+        {{1, CountedText({DB(dynamicObjects.config[0].dynObjConfigOwner).at, 40})}, {2, Special(kDynamicStatus, kTagInteger)}},
+        {kDynamicObjects, sizeof(DynamicObjectConfig)});
 }
 
 void DescribeGlobalObjects(TableBuilder& t) {
@@ -293,7 +294,7 @@ void DescribeGlobalObjects(TableBuilder& t) {
             {1});
     t.Group("2", {{1, Special(kCreateTransaction, kTagInteger)},
                   {6, Status(WORK(snmp.dbVerifyStatus))},
-                  {7, Counted(WORK(snmp.dbVerifyError)).ReadOnly()}});
+                  {7, CountedText(WORK(snmp.dbVerifyError)).ReadOnly()}});
     t.Group("3", {{1, Number(WORK(frame.clock.reportedLocalSeconds)).Type(kTagCounter).Handler(kGlobalTime, kSideEffects)},
                   {2, Number(DB(clock.globalDaylightSaving), 1, 3)},
                   {5, Number(DB(clock.controllerStandardTimeZone), -43200, 43200).Type(kSigned)},
@@ -318,7 +319,7 @@ void DescribeGlobalObjects(TableBuilder& t) {
              {5, Special(kDayPlanAction, kTagOid)}},
             {32, sizeof(DayPlan)}, {16, sizeof(DayPlanEvent)});
 
-    const auto anyInteger = [](Field field) { return Number(field, INT32_MIN, INT32_MAX).Type(kSigned); };
+    const auto anyInteger = [](StateField field) { return Number(field, INT32_MIN, INT32_MAX).Type(kSigned); };
     const auto logged = [](Row row) { return row.ReadOnly().Flags(kSparse).Handler(kEventLogEntry); };
     t.Group("4", {{1, Constant(50)}, {3, Constant(255)}, {5, Constant(7)}, {7, Computed(kEventCount, 2)}});
     t.Group("4.2.1",

@@ -8,8 +8,6 @@
 namespace caldrin {
 namespace {
 
-constexpr Oid kActionOid = NemaOid("4.2.1.5.3.1");
-
 // Eight flags as the bits of a status group (from 1).
 uint8_t GroupBits(const uint8_t* flags, int group) {
     uint8_t bits = 0;
@@ -113,9 +111,7 @@ public:
         case kBlockData: return ReadBlock(c, agent, value);
         case kDynamicStatus: value.SetInteger(kTagInteger, DynamicStatus(agent, resolution.index[0])); break;
         case kCreateTransaction: value.SetInteger(kTagInteger, c.database.state.dbCreateTransaction); break;
-        case kDayPlanAction:
-            OidToBer(ActionOf(agent, resolution) ? kActionOid + ActionOf(agent, resolution) : Oid{}, value);
-            break;
+        case kDayPlanAction: GetDayPlanAction(ActionOf(agent, resolution), value); break;
         }
         return kNoError;
     }
@@ -130,8 +126,8 @@ public:
         case kBufferUpload: return AcknowledgeUpload(c, value.Octets());
         case kTerminalPassThrough: return WriteTerminal(c, value.Octets());
         case kDynamicStatus: return agent.SetDynamicStatus(resolution.index[0], value.integer, kBadValue);
-        case kCreateTransaction: return SetTransactionMode(value.integer);
-        default: return SetDayPlanAction(ActionOf(agent, resolution), OidFromBer(value.Octets()));
+        case kCreateTransaction: return SetTransactionMode(agent, value.integer);
+        default: return SetDayPlanAction(ActionOf(agent, resolution), value);
         }
     }
 
@@ -167,29 +163,10 @@ private:
         return agent.Field(c.db.dayPlan[event.index[0] - 1].event[event.index[1] - 1].dayPlanActionNumber);
     }
 
-    // The identifier 0 is what "no action" reads as, so it can be written back.
-    static int SetDayPlanAction(uint8_t& action, const Oid& named) {
-        const bool none = named == ParseOid("0.0");
-        if (!none && (named.length <= kActionOid.length || !named.StartsWith(kActionOid) || named.id[kActionOid.length] > 100))
-            return kBadValue;
-        action = none ? 0 : named.id[kActionOid.length];
-        return kNoError;
-    }
-
-    int SetTransactionMode(uint32_t wanted) {
-        uint8_t& mode = c.database.state.dbCreateTransaction;
-        const auto moves = [&](TransactionMode from, TransactionMode to) { return mode == from && wanted == to; };
-        if (moves(kNoTransaction, kTransactionOpen) || moves(kTransactionOpen, kNoTransaction)) {
-            c.database.BeginTransaction();
-        } else if (moves(kTransactionOpen, kTransactionVerifying)) {
-            VerifyStart(c);
-        } else if (moves(kTransactionDone, kNoTransaction)) {
-            if (c.work.snmp.dbVerifyStatus == kVerifiedWithoutFault) c.database.CommitTransaction();
-        } else if (!moves(kTransactionDone, kTransactionOpen)) {
-            return kBadValue;
-        }
-        mode = uint8_t(wanted);
-        return kNoError;
+    int SetTransactionMode(SnmpAgent& agent, uint32_t wanted) {
+        const int status = agent.SetTransactionMode(wanted, c.work.snmp.dbVerifyStatus == kVerifiedWithoutFault);
+        if (status == kNoError && wanted == kTransactionVerifying) VerifyStart(c);
+        return status;
     }
 
     void SetGlobalTime(uint32_t seconds) {

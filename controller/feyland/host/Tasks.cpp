@@ -43,7 +43,7 @@ void SecondPassed(Station& s) {
     CountDown(s.frame.panel.prefixSeconds);
     CountDown(s.work.unit.changeTimer);
     if (s.database.SaveIsDue()) {
-        s.SyslogSend(kLogDebug, "<%d>writing to database %s", s.database.FileName().c_str());
+        if (s.queues[FreeQueue].count) s.SyslogSend(kLogDebug, "<%d>writing to database %s", s.database.FileName().c_str());
         s.RequestSave();
     }
     s.frame.runTenths = 10;
@@ -63,6 +63,14 @@ void TenthTask(Station& s) {
     s.tasks.Finish();
 }
 
+void ShowHold(UnitState& unit) {
+    uint8_t& status = unit.clockAndStatus.holdStatus;
+    if (unit.centralContactCountdown || unit.furtherHold[0] || unit.furtherHold[1])
+        status = kHoldRunning;
+    else if (status)
+        status = kHoldEnded;
+}
+
 } // namespace
 
 constinit const TaskTables kTaskTables = InitTaskTables();
@@ -79,7 +87,7 @@ void RunTaskBody(Station& s, TaskId task) {
     case kStationTask: return FMSstationTask(s);
     case kSettingsTask: return FMSsettingsRefresh(s);
     case kMinuteTimerTask: FMSminuteTimers(s); return s.tasks.Finish();
-    case kPanelTask: return PanelTask(s);
+    case kPanelTask: ShowHold(s.work.unit); return PanelTask(s);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "host/FmsInstance.h"
+#include "snmp/ObjectTable.h"
 
 // The station's managed objects as its own manager reads and writes them: always in the working database, never in an open
 // transaction's copy. Answers are SnmpStatus values.
@@ -10,7 +11,6 @@ int SNMP_GetObjectValue(Station& s, const SnmpResolution& object, SnmpValue& val
 // Stores what an intersection has answered: also into a read-only object, if type, length and range fit. Starts no save.
 int StoreAnswer(Station& s, const SnmpResolution& object, const SnmpValue& value);
 
-std::span<const SnmpObject> StationObjectTable();
 int FindRowByOid(ConstBytes berContent); // -1: no row's identifier begins it
 
 } // namespace feyland

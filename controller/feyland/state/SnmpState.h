@@ -12,7 +12,11 @@ struct RouteStatus { // only stored
 
 struct SnmpState {
     AgentState agent;
+    char sysDescr[127], moduleNode[1], moduleMake[40], moduleModel[20], moduleVersion[10];
+    uint8_t nothing[18]; // what objects read that nobody fills
+    Counted<1> storedCharacter;
     RouteStatus route[kRoutes];
+    uint8_t consoleOpen;
 };
 
 } // namespace feyland

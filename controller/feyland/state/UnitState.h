@@ -3,10 +3,12 @@
 
 namespace feyland {
 
+enum HoldStatus : uint8_t { kNoHoldYet, kHoldEnded, kHoldRunning };
+
 // The bytes that a controller's tools address as area 3 of the memory object.
 struct ClockAndStatus {
     firmware::BcdTime clock; // the local time; writing it sets the clock
-    uint8_t holdStatus;      // 2: a hold runs; 1: one has ended
+    uint8_t holdStatus;      // HoldStatus
     uint8_t holdRequest[2];  // writing one starts its further hold
 };
 

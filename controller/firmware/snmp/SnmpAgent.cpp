@@ -129,7 +129,7 @@ int SnmpAgent::SnmpResolveName(SnmpResolution& resolution, const Oid& name) {
 int SnmpAgent::SnmpResolveNext(SnmpResolution& resolution, const Oid& name) {
     for (size_t row = std::max<size_t>(SnmpFindObject(name), 1); row < setup.objects.size(); ++row) {
         const SnmpObject& object = setup.objects[row];
-        if (object.flags & kHidden) continue;
+        if (object.flags & kHidden || (object.flags & kAdminOnly && !adminRequest)) continue;
         const int levels = object.Levels();
         ObjectIndexes index{};
         std::fill_n(index.begin(), levels, 1);

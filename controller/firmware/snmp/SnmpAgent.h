@@ -46,6 +46,9 @@ public:
 
     void Step(); // answers, forwards or drops the next message of SNMPQUEUE
 
+    // From now on it serves the unit's own manager: in the working database, and read-only objects can be stored.
+    void ActAsManager() { manager = true; }
+
     bool AdminRequest() const { return adminRequest; }
     bool Setting() const { return setting; }
 
@@ -64,10 +67,12 @@ public:
     int GetDynamicObject(int number, SnmpValue& block);
     int SetDynamicObject(int number, ConstBytes block, SetPass pass);
     int SetDynamicStatus(int number, uint32_t status, int whenDefinedTwice);
+    int SetTransactionMode(uint32_t wanted, bool verified); // the unit verifies, and then moves the mode on to done
 
     // A field of the state as requests see it: in the transaction copy while a transaction is open.
     template <class T> T& Field(T& field) {
-        return *reinterpret_cast<T*>(unit.database.Redirected(BytesOf(field).data(), DatabaseCopy::ByTransaction));
+        const DatabaseCopy copy = manager ? DatabaseCopy::Working : DatabaseCopy::ByTransaction;
+        return *reinterpret_cast<T*>(unit.database.Redirected(BytesOf(field).data(), copy));
     }
 
 private:
@@ -85,7 +90,11 @@ private:
     AgentState& state;
     const AgentSetup setup;
     AgentHost& host;
-    bool adminRequest = false, mayWrite = false, setting = false, inBlock = false;
+    bool adminRequest = false, mayWrite = false, setting = false, inBlock = false, manager = false;
 };
+
+// A day plan's action travels as the identifier of its row in the action table; no action as the identifier 0.
+void GetDayPlanAction(uint8_t action, SnmpValue& value);
+int SetDayPlanAction(uint8_t& action, const SnmpValue& value);
 
 } // namespace firmware

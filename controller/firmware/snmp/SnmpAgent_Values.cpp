@@ -4,6 +4,7 @@ namespace firmware {
 namespace {
 
 constexpr size_t kLongestUncountedText = 64, kLongestOpaqueContent = 9;
+constexpr Oid kActionOid = NemaOid("4.2.1.5.3.1");
 
 bool InScratch(const SnmpObject& object) {
     return object.indexColumn || object.flags & (kConstant | kComputed);
@@ -62,7 +63,9 @@ int SnmpAgent::CheckText(const SnmpObject& object, ConstBytes text) const {
     if (text.size() > object.size || text.size() < object.shortest) return kBadValue;
     for (size_t at = 0; at < text.size(); ++at) {
         if (text[at] < object.minimum || text[at] > object.maximum) return kBadValue;
-        if (object.type == kDisplayText && text[at] == '\r' && (at + 1 == text.size() || text[at + 1] != '\n')) return kBadValue;
+        if (object.type != kDisplayText || text[at] != '\r') continue;
+        const int next = at + 1 < text.size() ? text[at + 1] : -1;
+        if (next != '\n' && !(next == 0 && object.flags & kZeroAfterReturn)) return kBadValue;
     }
     return kNoError;
 }
@@ -79,7 +82,7 @@ int SnmpAgent::SnmpOidToObjectRef(const SnmpValue& value, ObjectReference& refer
 
 int SnmpAgent::SnmpValidateSet(const SnmpResolution& resolution, const SnmpValue& value) {
     const SnmpObject& object = *resolution.object;
-    if (object.access == kReadOnly) return kNoSuchName;
+    if (object.access == kReadOnly && !manager) return kNoSuchName;
     if (object.flags & kTransactionOnly && unit.database.state.dbCreateTransaction != kTransactionOpen) return kGenErr;
     if (value.tag != object.Tag()) return kBadValue;
     if (object.access == kSpecial) return host.SetSpecial(*this, resolution, value, SetPass::Check);
@@ -98,7 +101,7 @@ int SnmpAgent::SnmpSetValue(const SnmpResolution& resolution, const SnmpValue& v
     const SnmpObject& object = *resolution.object;
     if (object.flags & kTransactionOnly && unit.database.state.dbCreateTransaction != kTransactionOpen) return kGenErr;
     uint8_t* field = At(resolution.valueLocation);
-    if (object.access == kSpecial) {
+    if (object.access == kSpecial || object.access == kSpecialStore) {
         if (const int status = host.SetSpecial(*this, resolution, value, SetPass::Store)) return status;
     } else if (IsIntegerTag(object.Tag())) {
         const uint32_t number = value.integer - (object.type == kFromZero);
@@ -173,6 +176,33 @@ int SnmpAgent::SetDynamicStatus(int number, uint32_t status, int whenDefinedTwic
         return now == kDynamicBeingDefined ? whenDefinedTwice : kBadValue;
     }
     now = uint8_t(status);
+    return kNoError;
+}
+
+int SnmpAgent::SetTransactionMode(uint32_t wanted, bool verified) {
+    uint8_t& mode = unit.database.state.dbCreateTransaction;
+    const auto moves = [&](TransactionMode from, TransactionMode to) { return mode == from && wanted == to; };
+    if (moves(kNoTransaction, kTransactionOpen) || moves(kTransactionOpen, kNoTransaction)) {
+        unit.database.BeginTransaction();
+    } else if (moves(kTransactionDone, kNoTransaction)) {
+        if (verified) unit.database.CommitTransaction();
+    } else if (!moves(kTransactionOpen, kTransactionVerifying) && !moves(kTransactionDone, kTransactionOpen)) {
+        return kBadValue;
+    }
+    mode = uint8_t(wanted);
+    return kNoError;
+}
+
+void GetDayPlanAction(uint8_t action, SnmpValue& value) {
+    OidToBer(action ? kActionOid + action : Oid{}, value);
+}
+
+int SetDayPlanAction(uint8_t& action, const SnmpValue& value) {
+    const Oid named = OidFromBer(value.Octets());
+    const bool none = named == ParseOid("0.0");
+    if (!none && (named.length <= kActionOid.length || !named.StartsWith(kActionOid) || named.id[kActionOid.length] > 100))
+        return kBadValue;
+    action = none ? 0 : named.id[kActionOid.length];
     return kNoError;
 }
 

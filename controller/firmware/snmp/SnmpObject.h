@@ -39,7 +39,13 @@ constexpr Oid NemaOid(std::string_view text) {
 Oid OidFromBer(ConstBytes content);
 void OidToBer(const Oid& oid, SnmpValue& value);
 
-enum ObjectAccess : uint8_t { kReadOnly = 1, kReadWrite = 2, kSpecial = 5, kSideEffects = 6 };
+enum ObjectAccess : uint8_t {
+    kReadOnly = 1,
+    kReadWrite = 2,
+    kSpecial = 5, // the unit reads and stores it
+    kSideEffects = 6,
+    kSpecialStore = 8, // read and checked as any other; the unit stores it
+};
 
 // How a value is stored; the plain BER tags are types too.
 enum ObjectType : uint8_t {
@@ -59,7 +65,8 @@ enum ObjectFlag : uint16_t {
     kHidden = 0x100,     // from a walk
     kBareScalar = 0x200, // answers without its .0 too
     kAdminOnly = 0x1000,
-    kComputed = 0x2000, // the unit's Guard gives the integer
+    kComputed = 0x2000,        // the unit's Guard gives the integer
+    kZeroAfterReturn = 0x4000, // in a display text a zero will do for the line feed
 };
 
 using ObjectIndexes = std::array<uint8_t, 4>; // from 1; 0 for a level that the object lacks

@@ -1,0 +1,41 @@
+#pragma once
+#include "snmp/SnmpObject.h"
+
+namespace feyland {
+
+// What is particular about a row.
+enum ObjectHandler : uint8_t {
+    kNoHandler,
+    // Computed when read
+    kSerialSpeed,
+    kDayPlanStatus,
+    // Guarded
+    kCommandColumn,
+    kMessageObjectColumn,
+    kDefinitionColumn,
+    kDefinitionCommunity,
+    kSyncStatus,
+    kDynamicEntry,
+    // Special
+    kMemoryObject,
+    kBufferObject,
+    kConsoleObject,
+    kDynamicData,
+    kDynamicStatus,
+    kTransactionMode,
+    kDayPlanAction,
+    kLocalSpecFunct,
+    // Stored by a routine of their own
+    kVariableIndex,
+    kDefinitionStatus,
+    kReSync,
+    // With a side effect
+    kGlobalTime,
+};
+
+constexpr firmware::Oid kDynamicDataOid = firmware::NemaOid("3.2.12.4.1.2.1.2");
+
+// The station's 442 objects behind the empty row 0. Database files hold row numbers: no row may be added or dropped.
+std::span<const firmware::SnmpObject> StationObjectTable();
+
+} // namespace feyland
