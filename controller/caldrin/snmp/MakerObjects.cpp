@@ -14,7 +14,7 @@ Row Phases(StateField field) {
 Row Assignment(StateField field, int maximum = 255) {
     return Number(field, 0, maximum).Handler(kIoAssignment);
 }
-Field Part(Field whole, size_t offset, size_t size = 1) {
+StateField Part(StateField whole, size_t offset, size_t size = 1) {
     return {Place(whole.at + offset), size};
 }
 
@@ -200,7 +200,7 @@ void DescribeOverlaps(TableBuilder& t) {
              {5, Number(DB(overlapOptions[0].overlapOptions)).Stride(sizeof(OverlapOptionsRecord))},
              {6, Phases(DB(overlapOptions[0].overlapNoTrailPhases)).Stride(sizeof(OverlapOptionsRecord))}},
             {kOverlaps, sizeof(OverlapConflictRecord)});
-    const Field program = DB(overlapPrograms); // an overlap record, its conflicts, the overlap's number
+    const StateField program = DB(overlapPrograms); // an overlap record, its conflicts, the overlap's number
     t.Group("9.8.1",
             {{1, Index()},
              {2, Index(2)},
@@ -237,8 +237,9 @@ void DescribeCabinet(TableBuilder& t) {
              {9, Number(DB(ioLogicTable[0].logicTimerMode))},
              {10, Number(DB(ioLogicTable[0].logicTime))}},
             {20, sizeof(IoLogicRecord)});
-    const Field maps[] = {DB(userMaps.userInputMapType2),  DB(userMaps.userInputMapDConnector),  DB(userMaps.userInputMapType1),
-                          DB(userMaps.userOutputMapType2), DB(userMaps.userOutputMapDConnector), DB(userMaps.userOutputMapType1)};
+    const StateField maps[] = {DB(userMaps.userInputMapType2),       DB(userMaps.userInputMapDConnector),
+                               DB(userMaps.userInputMapType1),       DB(userMaps.userOutputMapType2),
+                               DB(userMaps.userOutputMapDConnector), DB(userMaps.userOutputMapType1)};
     for (int map = 0; map < 6; ++map) {
         const auto pins = uint8_t(maps[map].size / 2);
         const int lastCode = (map < 3 ? +kInputFunctions : +kOutputFunctions) - 1;
