@@ -12,7 +12,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr const char* kBackupFile = "dbback.dat";
-constexpr size_t kHeaderSize = 4;
+constexpr size_t kChecksumAt = 2, kHeaderSize = 4;
 // Earlier formats differ in their signature alone.
 constexpr uint16_t kFormerSignature = 0x3F2A, kSignaturesSavedAnew[] = {0x7665, 0xADB2, 0x6F82};
 
@@ -106,6 +106,22 @@ int DatabaseFile::DatabaseBackupRead() {
     std::ranges::copy(*content, working.begin());
     DatabaseNoteChange(kWholeDatabaseChanged);
     return 0;
+}
+
+bool DatabaseFile::DatabaseTransfer(TransferDirection direction) {
+    if (direction == TransferDirection::ToMedium) {
+        StoreLittleEndian<uint16_t>(&working[kChecksumAt], DatabaseChecksum(DatabaseCopy::Working));
+        return MediumWrite(working) == 0;
+    }
+    const bool whole = MediumRead(transaction) == 0 && SignatureOf(transaction) == kDatabaseSignature &&
+                       LoadLittleEndian<uint16_t>(&transaction[kChecksumAt]) == DatabaseChecksum(DatabaseCopy::Transaction);
+    if (!whole) {
+        BeginTransaction();
+        return false;
+    }
+    std::ranges::copy(transaction, working.begin());
+    DatabaseNoteChange(kWholeDatabaseChanged);
+    return true;
 }
 
 void DatabaseFile::BeginTransaction() {

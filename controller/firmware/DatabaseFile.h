@@ -27,6 +27,8 @@ struct DatabaseState {
 
 enum class DatabaseCopy { ByTransaction, Working, Transaction };
 
+enum class TransferDirection { ToMedium, FromMedium };
+
 // A unit's database and its file, which is the same bytes: a signature, a checksum, the data.
 class DatabaseFile {
 public:
@@ -50,6 +52,9 @@ public:
 
     int DatabaseBackupWrite(); // "dbback.dat": 0 written, 2 not
     int DatabaseBackupRead();  // 0 restored; 1 unusable, the unit's own file was loaded if there is one; 2 no backup
+
+    // False: no medium, or what it holds is no whole database; the unit keeps its own. Taking in uses the transaction copy.
+    bool DatabaseTransfer(TransferDirection direction);
 
     void BeginTransaction();  // the copy becomes what the database is
     void CommitTransaction(); // its covered parts replace the database's

@@ -37,22 +37,33 @@ uint32_t BcdTimeToSeconds(const BcdTime& time) {
            kDay * BcdDateToDays(time.day, time.month, time.year);
 }
 
-DateTime SecondsToDateTime(uint32_t seconds) {
-    const calendar::year_month_day date = DateOf(seconds);
-    DateTime t{.hour = uint8_t(seconds % kDay / kHour),
-               .minute = uint8_t(seconds / 60 % 60),
-               .second = uint8_t(seconds % 60),
-               .day = uint8_t(unsigned(date.day())),
-               .dayOfWeek = uint8_t((seconds / kDay + 4) % 7 + 1),
-               .month = uint8_t(unsigned(date.month())),
-               .year = uint8_t(int(date.year()) % 100),
-               .seconds = seconds};
-    t.bcd = {ToBcd(t.second), ToBcd(t.minute), ToBcd(t.hour), t.dayOfWeek, ToBcd(t.day), ToBcd(t.month), ToBcd(t.year)};
-    return t;
+BcdTime DaysToBcdDate(uint32_t days) {
+    const calendar::year_month_day date = calendar::sys_days(calendar::days(days));
+    return {.dayOfWeek = uint8_t((days + 4) % 7 + 1),
+            .day = ToBcd(unsigned(date.day())),
+            .month = ToBcd(unsigned(date.month())),
+            .year = ToBcd(int(date.year()) % 100)};
 }
 
 BcdTime SecondsToBcdTime(uint32_t seconds) {
-    return SecondsToDateTime(seconds).bcd;
+    BcdTime time = DaysToBcdDate(seconds / kDay);
+    time.hour = ToBcd(seconds % kDay / kHour);
+    time.minute = ToBcd(seconds / 60 % 60);
+    time.second = ToBcd(seconds % 60);
+    return time;
+}
+
+DateTime SecondsToDateTime(uint32_t seconds) {
+    const BcdTime bcd = SecondsToBcdTime(seconds);
+    return {.hour = FromBcd(bcd.hour),
+            .minute = FromBcd(bcd.minute),
+            .second = FromBcd(bcd.second),
+            .day = FromBcd(bcd.day),
+            .dayOfWeek = bcd.dayOfWeek,
+            .month = FromBcd(bcd.month),
+            .year = FromBcd(bcd.year),
+            .bcd = bcd,
+            .seconds = seconds};
 }
 
 int YearIndexOf(uint32_t seconds) {

@@ -25,6 +25,7 @@ struct DateTime {
 enum class ClockForm : uint8_t { LocalBcd, LocalSeconds, LocalPlain, SystemBcd, SystemSeconds, SystemPlain };
 
 uint32_t BcdDateToDays(uint8_t day, uint8_t month, uint8_t year);
+BcdTime DaysToBcdDate(uint32_t days); // at midnight
 uint32_t BcdTimeToSeconds(const BcdTime& time);
 DateTime SecondsToDateTime(uint32_t seconds);
 BcdTime SecondsToBcdTime(uint32_t seconds);

@@ -70,7 +70,7 @@ bool TaskScheduler::Run(uint8_t level, const TaskRecord& slot) {
     else if (slot.body == kRunLevel3Task && level == 2)
         RunLevel3Task();
     else
-        Finish();
+        EmptyTask();
     return true;
 }
 

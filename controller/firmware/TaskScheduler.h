@@ -66,6 +66,7 @@ public:
 private:
     bool Visit(uint8_t level, const TaskRecord& slot) { return slot.enabled && slot.ready && Run(level, slot); }
     bool Run(uint8_t level, const TaskRecord& slot);
+    void EmptyTask() { Finish(); }
     void RunLevel1Tasks();
     void RunLevel3Task();
 

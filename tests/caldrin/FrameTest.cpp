@@ -81,6 +81,18 @@ TEST_F(Frame, AShortBackupIsRefused) {
     fs::current_path(before);
 }
 
+TEST_F(Frame, WithoutAMediumATransferFailsAndOnlyRenewsTheChecksum) {
+    c.database.DatabaseClear();
+    db.unit.keypadStopTimeEnable = 7;
+    db.unit.panelTimeoutMinutes = 0x90;
+    db.reserved57545 = 0x81;
+    EXPECT_FALSE(c.database.DatabaseTransfer(TransferDirection::ToMedium));
+    EXPECT_EQ(db.databaseChecksum, 0x1107);
+    const std::string before = Image();
+    EXPECT_FALSE(c.database.DatabaseTransfer(TransferDirection::FromMedium));
+    EXPECT_EQ(Image(), before);
+}
+
 TEST_F(Frame, KilledWhileSavingTheFileIsWhole) {
     Start();
     for (int round = 0; round < 10; ++round) {

@@ -58,7 +58,7 @@ void PanelStartUp(Controller&) {
 }
 
 void PanelTask(Controller& c) {
-    UpdateUnitStatus(c);
+    ComputeOperatingModes(c);
     ControllerPanel(c).Run();
     c.tasks.TaskComplete();
 }
