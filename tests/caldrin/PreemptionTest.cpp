@@ -1,14 +1,11 @@
-#include "ControllerRig.h"
+#include "IntersectionRig.h"
 #include "monitor/Monitors.h"
-#include <gtest/gtest.h>
 
 namespace caldrin {
 namespace {
 
-constexpr int kRed = 1, kYellow = 2, kGreen = 4;
-
 // Rests in 2 and 6. Preempt 1 clears the track with 4 and 7, dwells in 2 and 5 and leaves through 4 and 8.
-class Preemption : public testing::Test, public ControllerRig {
+class Preemption : public IntersectionRig {
 protected:
     void StartCrossing(const Edit& edit = {}) {
         Start([&](ControllerDatabase& db) {
@@ -31,49 +28,37 @@ protected:
             if (edit) edit(db);
         });
         Seconds(120);
-        ASSERT_EQ(Greens(), Phases({2, 6}));
+        ASSERT_EQ(Greens(), "26");
     }
-    static PhaseSet Phases(std::initializer_list<uint8_t> numbers) { return SetOf(numbers); }
-    PhaseSet Greens() {
-        PhaseSet greens = 0;
-        for (int channel = 1; channel <= 8; ++channel) greens |= Channel(channel) == kGreen ? BitOf(channel) : 0;
-        return greens;
-    }
-    void Call(int preempt, bool on) { work.remote.controls.preemptControlState[preempt - 1] = on; }
-    int Until(int channel, int colour) {
-        return TicksUntil([&] { return Channel(channel) == colour; });
-    }
+    void Preempt(int preempt, bool on) { work.remote.controls.preemptControlState[preempt - 1] = on; }
     int UntilState(int preempt, int state) {
         return TicksUntil([&] { return work.preempt.preemptState[preempt - 1] == state; });
-    }
-    bool Reaches(std::initializer_list<uint8_t> greens) {
-        return TicksUntil([&] { return Greens() == Phases(greens); }, 600) >= 0;
     }
 };
 
 TEST_F(Preemption, ARailwayGoesThroughEntryTrackClearanceDwellAndExit) {
     StartCrossing([](ControllerDatabase& db) { db.eventSettings.preemptEventLogEnable = 1; });
-    Call(1, true);
+    Preempt(1, true);
     EXPECT_LE(UntilState(1, 4), 5);
     EXPECT_LE(Until(2, kYellow), 4);
     EXPECT_EQ(Until(2, kRed), 32);
     EXPECT_NEAR(Until(4, kGreen), 13, 2);
-    EXPECT_EQ(Greens(), Phases({4, 7}));
+    EXPECT_EQ(Greens(), "47");
     EXPECT_LE(UntilState(1, 5), 3);
     EXPECT_NEAR(Until(4, kYellow), 124, 4);
     EXPECT_EQ(Until(4, kRed), 32) << "a track yellow of 2 s is not taken";
     ASSERT_GE(UntilState(1, 6), 0);
     Detector(17, true);
     Seconds(200);
-    EXPECT_EQ(Greens(), Phases({2, 5}));
+    EXPECT_EQ(Greens(), "25");
     EXPECT_TRUE(work.preempt.preemptOutput[0]);
 
-    Call(1, false);
+    Preempt(1, false);
     EXPECT_LE(UntilState(1, 8), 12);
     Until(2, kYellow);
     EXPECT_EQ(Until(2, kRed), 35);
     ASSERT_GE(UntilState(1, 2), 0);
-    EXPECT_EQ(Greens(), Phases({4, 8}));
+    EXPECT_EQ(Greens(), "48");
     EXPECT_GE(Until(3, kGreen), 0);
     EXPECT_FALSE(work.monitor.cycleFailFlag);
     EXPECT_EQ(db.logs.eventLogArea[0].detail[0], 1);
@@ -86,9 +71,9 @@ TEST_F(Preemption, ALockedCallOutlastsItsDelayAndAnUnlockedOneDoesNot) {
         db.preempt[0].preemptMinimumDuration = 50;
     });
     for (const int preempt : {3, 1}) {
-        Call(preempt, true);
+        Preempt(preempt, true);
         Seconds(2);
-        Call(preempt, false);
+        Preempt(preempt, false);
         Seconds(5);
         EXPECT_EQ(work.preempt.preemptSelected, preempt == 1 ? 1 : 0);
     }
@@ -97,15 +82,15 @@ TEST_F(Preemption, ALockedCallOutlastsItsDelayAndAnUnlockedOneDoesNot) {
 
 TEST_F(Preemption, TheRailwayOverridesAnotherPreemptWhichEndsAtItsMaximumPresence) {
     StartCrossing([](ControllerDatabase& db) { db.preempt[2].preemptMaximumPresence = 100; });
-    Call(3, true);
-    ASSERT_TRUE(Reaches({3, 8}));
-    Call(1, true);
-    ASSERT_TRUE(Reaches({4, 7}));
-    Call(1, false);
-    ASSERT_TRUE(Reaches({2, 5}));
-    ASSERT_TRUE(Reaches({3, 8}));
+    Preempt(3, true);
+    ASSERT_TRUE(Reaches("38"));
+    Preempt(1, true);
+    ASSERT_TRUE(Reaches("47"));
+    Preempt(1, false);
+    ASSERT_TRUE(Reaches("25"));
+    ASSERT_TRUE(Reaches("38"));
     ASSERT_GT(UntilState(3, 9), 0);
-    EXPECT_TRUE(Reaches({2, 6}));
+    EXPECT_TRUE(Reaches("26"));
 }
 
 TEST_F(Preemption, AFlashingDwellEndsThroughYellowAndRed) {
@@ -113,13 +98,13 @@ TEST_F(Preemption, AFlashingDwellEndsThroughYellowAndRed) {
         db.preempt[0].preemptControl = kFlashInDwell;
         db.preemptOptions[0].preemptExitClearance = {0, 41, 23};
     });
-    Call(1, true);
+    Preempt(1, true);
     UntilState(1, 6);
     Seconds(20);
     EXPECT_EQ(work.monitor.unitFlashStatus, 8);
-    for (const auto [channel, colour] : {std::pair{2, kYellow}, {2, 0}, {4, kRed}, {4, 0}})
+    for (const auto [channel, colour] : {std::pair{2, kYellow}, {2, kDark}, {4, kRed}, {4, kDark}})
         EXPECT_NEAR(Until(channel, colour), 3, 3);
-    Call(1, false);
+    Preempt(1, false);
     UntilState(1, 8);
     EXPECT_EQ(Until(2, kRed), 41);
     EXPECT_NEAR(Until(4, kGreen), 28, 4);
@@ -132,14 +117,17 @@ TEST_F(Preemption, AutomaticFlashHasItsEntryAndExitPhasesAndGivesWayToARailway) 
     });
     const auto flashing = [&] { return work.preempt.preemptChannelFlash != 0; };
     db.coordModes.coordOperationalMode = kPatternFlash;
-    ASSERT_TRUE(Reaches({3, 7}));
+    EXPECT_LE(Until(2, kYellow), 3) << "flash does not wait for the end of a cycle";
+    ASSERT_TRUE(Reaches("37"));
+    EXPECT_TRUE(Output(kOutUcfFlash) && !Output(kOutAutoFlash));
     ASSERT_GT(TicksUntil(flashing), 50);
-    Call(1, true);
-    ASSERT_TRUE(Reaches({4, 7}));
-    Call(1, false);
+    EXPECT_TRUE(!Output(kOutUcfFlash) && Output(kOutAutoFlash));
+    Preempt(1, true);
+    ASSERT_TRUE(Reaches("47"));
+    Preempt(1, false);
     ASSERT_GT(TicksUntil(flashing), 0);
     db.coordModes.coordOperationalMode = kPatternFree;
-    EXPECT_TRUE(Reaches({1, 5}));
+    EXPECT_TRUE(Reaches("15"));
 }
 
 TEST_F(Preemption, APriorityRequestIsServedOnceAndThenHeldOff) {
@@ -153,39 +141,88 @@ TEST_F(Preemption, APriorityRequestIsServedOnceAndThenHeldOff) {
         work.remote.remotePreemptMinutes = 0;
     };
     request();
-    ASSERT_TRUE(Reaches({4, 8}));
+    ASSERT_TRUE(Reaches("48"));
     EXPECT_NEAR(Until(4, kYellow), 140, 12);
     request();
-    EXPECT_FALSE(Reaches({4, 8}));
+    EXPECT_FALSE(Reaches("48"));
 }
 
-TEST_F(Preemption, AnOverlapBridgesItsParentsTrailsThemAndHoldsTheNextGreenBack) {
-    StartCrossing([](ControllerDatabase& db) { db.overlap[0] = {{3, 4}, {}, kNormalOverlap, 2, 25, 18}; });
-    Detector(17, true);
-    Detector(25, true);
-    Until(3, kGreen);
-    Detector(17, false);
-    for (; Channel(4) != kGreen; Ticks(1)) ASSERT_EQ(Channel(9), kGreen);
-    Detector(25, false);
-    Until(4, kYellow);
-    EXPECT_EQ(Until(9, kYellow), 20);
-    EXPECT_EQ(Until(9, kRed), 30);
-    EXPECT_NEAR(Until(2, kGreen), 20, 2);
+TEST_F(Preemption, AFieldInputCallsWhenSteadyAndAsksForPriorityWhenPulsed) {
+    const struct {
+        Edit edit;
+        int input, period, selected; // the period of its pulses in ticks; 1: steady
+    } kCases[] = {
+        {[](auto&) {}, 1, 1, 1},
+        {[](auto&) {}, 1, 2, 0},
+        {[](auto&) {}, 2, 1, 0}, // disabled
+        {[](auto&) {}, 3, 1, 3},
+        {[](auto&) {}, 3, 2, 0},
+        {[](auto& db) { db.priorityRecord[0] = {.options = 1, .priorityPhases = {4, 8}}; }, 3, 2, 7},
+        {[](auto& db) { db.priorityRecord[0].options = 2; }, 3, 2, 3},
+        {[](auto& db) { db.monitorSettings.preemptInputMode = 1, db.priorityRecord[0] = {.options = 1, .priorityPhases = {4}}; }, 1, 2, 7},
+    };
+    for (const auto& [edit, input, period, selected] : kCases) {
+        StartCrossing(edit);
+        for (int tick = 0; tick < 12; ++tick) Input(kInPreempt + input - 1, tick % period == 0), Ticks(1);
+        EXPECT_EQ(work.preempt.preemptSelected, selected) << input << ' ' << period;
+        Input(kInPreempt + input - 1, false);
+    }
 }
 
-TEST_F(Preemption, AnArrowFlashesWithTheOpposingGreenAndAPedestrianOverlapClearsLikeItsParent) {
+TEST_F(Preemption, ARailwayOverridesHoldAndStopTimeUnlessStopTimeIsToWin) {
+    for (const int stop : {kInR1StopTime, kInCompStopTime, kInputFunctions}) {
+        for (const bool stopTimeWins : {false, true}) {
+            StartCrossing([&](ControllerDatabase& db) { db.unit.stopTimeOverPreempt = stopTimeWins; });
+            Input(kInPreempt, true);
+            UntilState(1, 4);
+            Input(stop == kInputFunctions ? kInHold + 3 : stop, true);
+            EXPECT_EQ(Reaches("25"), !stopTimeWins || stop == kInputFunctions) << stop << ' ' << stopTimeWins;
+            Clear(c.state.instance.ioInputBytes);
+        }
+    }
+}
+
+TEST_F(Preemption, AnOwnDwellListReplacesTheCyclingOneAndTheAfterValueEndsOrKeepsTheExitGreens) {
+    for (const auto& [option, extended] : {std::pair{0, true}, {kAfterValueIsMinimum, false}}) {
+        StartCrossing([&](ControllerDatabase& db) {
+            db.preemptDwell[0].preemptDwellPhase[0] = 3;
+            db.preemptDwell[0].preemptDwellPhase[1] = 8;
+            db.preemptOptions[0].preemptOptions |= option;
+            db.preemptOptions[0].preemptAfterValue = 17;
+        });
+        Call(4, extended);
+        Preempt(1, true);
+        UntilState(1, 6);
+        EXPECT_EQ(Greens(), "38");
+        Preempt(1, false);
+        Until(4, kGreen);
+        EXPECT_NEAR(Until(4, kYellow), 170, 3) << option;
+        Call(4, false);
+    }
+}
+
+TEST_F(Preemption, AnOverlapThatIsNotAllowedStaysRedWhicheverOfTwelveParentsIsGreen) {
     StartCrossing([](ControllerDatabase& db) {
-        db.overlap[0] = {{1}, {2}, kFlashingArrowOverlap, 0, 38, 10};
-        db.overlap[1] = {{4}, {}, kPedOverlap};
+        db.overlapIncludeTwelve = 1;
+        db.overlap[0].overlapModifierPhases[1] = db.overlap[1].overlapIncludedPhases[0] = 5;
+        db.preemptOptions[0].preemptCyclingOverlap[0] = 2;
     });
-    EXPECT_TRUE(work.overlaps.fyaFlashOut[0]);
-    PedButton(4, true);
-    Until(2, kYellow);
-    PedButton(4, false);
-    EXPECT_EQ(TicksUntil([&] { return work.overlaps.overlapOutRed[0]; }), 38);
-    Until(10, kGreen);
-    EXPECT_NEAR(TicksUntil([&] { return work.overlaps.overlapFlash[1]; }), 50, 1);
-    EXPECT_EQ(TicksUntil([&] { return !work.overlaps.overlapFlash[1]; }), 100);
+    Preempt(1, true);
+    UntilState(1, 6);
+    Seconds(1);
+    EXPECT_EQ(std::pair(Channel(9), Channel(10)), (std::pair<int, int>(kRed, kGreen)));
+}
+
+TEST_F(Preemption, APriorityRequestWithoutAMaximumOfItsOwnLeavesThePhases) {
+    for (const auto& [own, maximum] : {std::pair{0, 25}, {41, 41}}) {
+        StartCrossing([&](ControllerDatabase& db) {
+            db.priorityRecord[0] = {.serviceTime = 30, .maximumGreen = uint8_t(own), .options = 1, .priorityPhases = {4, 8}};
+        });
+        work.remote.remotePreempt = 7, work.remote.remotePreemptMinutes = 2;
+        ASSERT_TRUE(Reaches("48"));
+        Seconds(1);
+        EXPECT_EQ(work.rings.ringExtendLimit[0], maximum);
+    }
 }
 
 TEST_F(Preemption, APhaseThatIsNeverServedSendsTheCabinetToFlash) {
@@ -194,7 +231,7 @@ TEST_F(Preemption, APhaseThatIsNeverServedSendsTheCabinetToFlash) {
         db.phase[0].phaseMaximum2 = 61;
     });
     EXPECT_EQ(work.monitor.cycleLimit, 2 * (67 + 56 + 56 + 56));
-    work.remote.controls.phaseControlGroupHold[0] = Phases({2});
+    work.remote.controls.phaseControlGroupHold[0] = BitOf(2);
     Detector(25, true);
     EXPECT_NEAR(TicksUntil([&] { return work.monitor.unitFlashStatus == 5; }, 6000), 4700, 30);
     EXPECT_EQ(work.monitor.unitAlarmStatus1 & 0x0F, 0x09);

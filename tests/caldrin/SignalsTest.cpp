@@ -1,45 +1,12 @@
-#include "ControllerRig.h"
-#include "io/IoFunctions.h"
+#include "IntersectionRig.h"
 #include "timing/plan/Plan.h"
 #include "timing/rings/PhaseSelection.h"
-#include <gtest/gtest.h>
 #include <random>
 
 namespace caldrin {
 namespace {
 
-class Signals : public testing::Test, public ControllerRig {
-protected:
-    enum Colour { kRed = 1, kYellow = 2, kGreen = 4 };
-
-    void Call(int phase, bool on) { Detector(8 * (phase - 1) + 1, on); }
-    void Pin(int pin, bool on) {
-        uint8_t& byte = c.state.instance.ioInputBytes[(pin - 1) / 8];
-        byte = uint8_t((byte & ~(1 << (pin - 1) % 8)) | on << (pin - 1) % 8);
-    }
-    int Until(int channel, int colour) {
-        return TicksUntil([&] { return Channel(channel) == colour; });
-    }
-    std::string Greens() {
-        std::string greens;
-        for (int phase = 1; phase <= 8; ++phase)
-            if (Channel(phase) == kGreen) greens += std::to_string(phase);
-        return greens;
-    }
-    std::string GreensDuring(int seconds) { // each new set of greens
-        std::string order, last = Greens();
-        for (int tick = 0; tick < 10 * seconds; ++tick) {
-            Ticks(1);
-            if (Greens() != std::exchange(last, Greens()) && !last.empty()) order += last + ' ';
-        }
-        return order;
-    }
-    void RestOnMainStreet(const Edit& edit = {}) {
-        Start(edit);
-        Seconds(150);
-        ASSERT_EQ(Greens(), "26");
-    }
-};
+using Signals = IntersectionRig;
 
 TEST_F(Signals, TheDefaultsServeEveryPhaseOnceAndRest) {
     Start();
@@ -101,6 +68,132 @@ TEST_F(Signals, TheGapShrinksToItsMinimum) {
     EXPECT_EQ(work.rings.ringPassage[0], 14);
 }
 
+TEST_F(Signals, EachWaitingVehicleAddsToTheInitialUpToItsMaximum) {
+    for (const auto& [vehicles, green] : {std::pair{2, 50}, {4, 4 * 17}, {9, 110}}) {
+        RestOnMainStreet([](ControllerDatabase& db) {
+            db.phase[3].phaseAddedInitial = 17;
+            db.phase[3].phaseMaximumInitial = 11;
+            db.vehicleDetector[24].vehicleDetectorOptions |= kAddsInitial | kRedLock;
+        });
+        for (int edge = 0; edge < 2 * vehicles; ++edge) Call(4, edge % 2 == 0), Ticks(2);
+        Until(4, kGreen);
+        Call(2, true);
+        EXPECT_EQ(Until(4, kYellow), green) << vehicles;
+    }
+}
+
+TEST_F(Signals, AGuaranteedPassageGivesBackWhatTheReductionTook) {
+    for (const auto& [option, lastGap] : {std::pair{0, 14}, {kGuaranteedPassage, 47}}) {
+        RestOnMainStreet([&](ControllerDatabase& db) {
+            db.phase[1].phasePassage = 47;
+            db.phase[1].phaseMinimumGap = 14;
+            db.phase[1].phaseTimeToReduce = 10;
+            ChangeOptions(db.phase[1], option);
+        });
+        Call(2, true);
+        Call(4, true);
+        Seconds(12);
+        Call(2, false);
+        EXPECT_NEAR(Until(2, kYellow), lastGap, 1);
+    }
+}
+
+TEST_F(Signals, ANonActuatedPhaseWalksUncalledAndIgnoresItsDetectors) {
+    RestOnMainStreet([](ControllerDatabase& db) { ChangeOptions(db.phase[3], kNonActuated2); });
+    Input(kInNonActuated2, true);
+    ASSERT_GT(Until(4, kGreen), 0);
+    Call(4, true);
+    Call(2, true);
+    EXPECT_EQ(Channel(14), kGreen);
+    EXPECT_EQ(Until(4, kYellow), 50 + 100);
+}
+
+TEST_F(Signals, ALongPushGivesTheSecondWalkAndAWatchedCrossingClearsEarlyOnceEmpty) {
+    constexpr int kCrossing = 14;
+    for (const auto& [push, occupiedFor, walk, clearance] : {std::tuple{2, 0, 50, 60}, {35, 83, 130, 83}, {2, 200, 50, 100}}) {
+        RestOnMainStreet([](ControllerDatabase& db) { db.phaseWalkRecord[3] = {.walk2Time = 13, .phasePedClearTime = 6}; });
+        Input(kInPedExtend + 3, true);
+        PedButton(4, true);
+        Ticks(push);
+        PedButton(4, false);
+        Until(kCrossing, kGreen);
+        EXPECT_EQ(Until(kCrossing, kRed | kYellow), walk);
+        int ticks = 0;
+        for (; Channel(kCrossing) & kYellow; Ticks(1)) Input(kInPedExtend + 3, ++ticks < occupiedFor);
+        EXPECT_EQ(ticks, clearance);
+    }
+}
+
+TEST_F(Signals, SettingsLengthenOrDropWhatLiesBetweenTwoGreens) {
+    const struct {
+        Edit edit;
+        int untilYellow, red;
+    } kCases[] = {
+        {[](auto&) {}, 10, 15},
+        {[](auto& db) { db.option1880 = 2 | 4 << 8; }, 10 + 40, 15},
+        {[](auto& db) { db.unit.slowClearanceEnable = 1, db.slowClearancePhases[2] = 2; }, 10, 30},
+        {[](auto& db) { db.slowClearancePhases[2] = 2; }, 10, 15},
+        {[](auto& db) { db.enhancedDetector[8] = {kBikeDetector}, db.phaseWalkRecord[1].phaseBikeClearance = 93; }, 10, 93 - 10 - 35},
+        {[](auto& db) { db.phasePrivate[1].options = db.phasePrivate[5].options = kSkipsRedWithoutCall; }, 10, 0},
+    };
+    for (const auto& [edit, untilYellow, red] : kCases) {
+        RestOnMainStreet(edit);
+        Call(2, true);
+        Call(4, true);
+        Seconds(2);
+        Call(2, false);
+        EXPECT_NEAR(Until(2, kYellow), untilYellow, 1);
+        Until(2, kRed);
+        EXPECT_NEAR(Until(4, kGreen), red + 1, 1);
+    }
+}
+
+TEST_F(Signals, ALeftTurnIsServedAgainWhileTheOtherRingStillExtends) {
+    RestOnMainStreet([](ControllerDatabase& db) { ChangeOptions(db.phase[1], kConditionalService); });
+    for (const int phase : {6, 4, 1}) Call(phase, true);
+    EXPECT_EQ(GreensDuring(33), "6 16 48 ");
+}
+
+TEST_F(Signals, RecallsAndPhaseProgramsPlaceAndWithholdCalls) {
+    const std::pair<Edit, const char*> kCases[] = {
+        {[](auto&) {}, "48 "},
+        {[](auto& db) { ChangeOptions(db.phase[1], kSoftRecall); }, "48 26 "},
+        {[](auto& db) { db.phasePrivate[3].program.callPhases[1] = 5; }, "48 25 "},
+        {[](auto& db) { db.phasePrivate[1].program.redirect[2] = {4, 3}; }, "38 "},
+        {[](auto& db) { db.phasePrivate[5].program.omitPhases = BitOf(4); }, ""},
+    };
+    for (const auto& [edit, order] : kCases) {
+        RestOnMainStreet(edit);
+        Call(4, true);
+        Seconds(1);
+        Call(4, false);
+        EXPECT_EQ(GreensDuring(40), order);
+    }
+}
+
+TEST_F(Signals, AMasterInDirectControlCallsHoldsAndOmits) {
+    RestOnMainStreet();
+    DirectControl& direct = work.coord.direct;
+    direct.vehicleCall[2] = direct.vehicleCall[3] = direct.omit[2] = direct.hold[3] = 1;
+    EXPECT_EQ(GreensDuring(20), "");
+    direct.controlSource = kDirectControlSource;
+    ASSERT_TRUE(Reaches("48"));
+    Call(2, true);
+    EXPECT_EQ(GreensDuring(60) + Greens(), "48");
+}
+
+TEST_F(Signals, FaultLimitsAreWatchedFromTheStart) {
+    Start([](ControllerDatabase& db) {
+        db.vehicleDetector[0].vehicleDetectorErraticCounts = 30;
+        db.vehicleDetector[1].vehicleDetectorNoActivity = db.pedDetector[1].pedestrianDetectorNoActivity = 2;
+    });
+    Seconds(110);
+    EXPECT_FALSE(work.detectors.vehicleAlarmPresent || work.detectors.pedAlarmPresent);
+    Seconds(20);
+    EXPECT_EQ(work.detectors.status[1].faultCode, 211);
+    EXPECT_EQ(work.detectors.pedAlarmBits, 2);
+}
+
 TEST_F(Signals, SteadyCallsOnOneStreetDoNotStarveTheOther) {
     RestOnMainStreet();
     for (const int phase : {2, 5, 6, 8}) Call(phase, true);
@@ -111,9 +204,7 @@ TEST_F(Signals, SteadyCallsOnOneStreetDoNotStarveTheOther) {
 TEST_F(Signals, APushButtonGivesALeadingWalkAndAClearanceThatRunsIntoTheYellow) {
     RestOnMainStreet([](ControllerDatabase& db) { db.phasePrivate[3] = {.options = pedClearIntoYellow, .addedStartTime = 3}; });
     constexpr int kCrossing = 14;
-    PedButton(4, true);
-    Ticks(2);
-    PedButton(4, false);
+    Push(4);
     Until(kCrossing, kGreen);
     Call(2, true);
     EXPECT_EQ(Until(4, kGreen), 30);

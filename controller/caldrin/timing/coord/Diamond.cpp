@@ -19,20 +19,24 @@ public:
 
     // ---- changing over, which is safe only while certain phases time ----
 
+    // A change leaves no omit behind when it is taken back, nor while a preempt needs the phases.
     void ChangeSequence() {
+        if (work.preempt.preemptCoordState) return DiamondChangeClear();
         if (coord.diamondAwait5or9) return Await(coord.diamondAwait5or9, 5, 9);
         if (coord.diamondAwait1or13) return Await(coord.diamondAwait1or13, 1, 13);
         const int from = work.plan.diamondModeNow, to = work.plan.diamondModeLoaded;
-        if (work.preempt.preemptCoordState || from == to || work.calls.manualControlEnable || AnyRingStopTime(work)) return;
+        DiamondChangeClear();
+        if (from == to || work.calls.manualControlEnable || AnyRingStopTime(work)) return;
         coord.diamondChangeActive = kOn;
-        if (from == kFourPhase)
-            LeaveFourPhase(to);
-        else if (to == kFourPhase)
-            EnterFourPhase();
-        else if (MayChangeIn({1, 2, 3, 4, 5, 6, 7, 8}))
-            Switch();
-        else
-            std::ranges::fill(coord.diamondChangeOmit, kOn);
+        const bool safe = to == kSeparate || (from == kSeparate && to == kThreePhase)
+                              ? EitherPhaseActive({1, 2, 3, 4, 5, 6, 7, 8}) && !EitherPhaseActive({9, 10, 11, 12, 13, 14, 15, 16})
+                              : EitherPhaseActive({1, 2, 5, 6});
+        const bool blocked = AnySet(work.rings.ringNextPhase);
+        if (safe && !blocked) return to == kFourPhase ? EnterFourPhase() : Switch();
+        if (from != kFourPhase) std::ranges::fill(coord.diamondChangeOmit, kOn);
+        for (const int ramp : {3, 4, 7, 8})
+            if (to == kThreePhase) coord.diamondChangeOmit[ramp - 1] = kOn;
+        if (from == kFourPhase || !safe) coord.diamondChangeCall[2 - 1] = coord.diamondChangeCall[6 - 1] = 1; // or the rings would rest
     }
 
     // ---- calls and omits of the sequence in effect ----
@@ -86,7 +90,6 @@ private:
     bool EitherPhaseActive(Phases phases) const {
         return std::ranges::any_of(phases, [this](int phase) { return Lists(work.rings.ringCurrentPhase, phase); });
     }
-    bool MayChangeIn(Phases phases) const { return EitherPhaseActive(phases) && !AnySet(work.rings.ringNextPhase); }
 
     void Switch() {
         work.plan.diamondModeNow = work.plan.diamondModeLoaded;
@@ -110,16 +113,8 @@ private:
     }
 
     void EnterFourPhase() {
-        if (!MayChangeIn({1, 2, 5, 6})) return void(std::ranges::fill(coord.diamondChangeOmit, kOn));
         work.plan.diamondModeNow = kFourPhase;
         EitherPhaseActive({5, 2}) ? LeadTo(coord.diamondAwait5or9, 5, 9) : LeadTo(coord.diamondAwait1or13, 1, 13);
-    }
-
-    void LeaveFourPhase(int to) {
-        if (to == kThreePhase ? MayChangeIn({1, 2, 5, 6}) : MayChangeIn({1, 2, 3, 4, 5, 6, 7, 8})) return Switch();
-        for (const int phase : {3, 4, 7, 8})
-            if (to == kThreePhase) coord.diamondChangeOmit[phase - 1] = kOn;
-        coord.diamondChangeCall[2 - 1] = coord.diamondChangeCall[6 - 1] = 1;
     }
 
     bool Green(int phase) const { return work.io.phaseSignals[phase - 1].green; }
