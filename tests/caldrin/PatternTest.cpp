@@ -63,6 +63,21 @@ TEST_F(Patterns, AnUnusedSplitGoesToTheNextPhaseOrWhenFloatingToTheCoordinatedOn
     }
 }
 
+TEST_F(Patterns, TheCoordinatedWalkRestsUntilItsClearanceJustFitsAndTheProfileCountsTheArrivals) {
+    StartOnSchedule(kSaturday, [](ControllerDatabase& db) { ChangeOptions(db.phase[1], kRestInWalk), db.split[0].phase[1].splitMode = 6; });
+    Call(4, true);
+    Seconds(900);
+    Until(13, kGreen);
+    Until(13, kRed | kYellow);
+    EXPECT_EQ(work.coord.localTime, 32 - 10);
+    Call(2, true);
+    Ticks(3);
+    const CycleProfile::Bin& bin = work.detectors.cycleProfile.bin[11];
+    EXPECT_EQ(std::tuple(+bin.number, +bin.actuations[8], +bin.greenPasses[1]), std::tuple(12, 1, +bin.cycles));
+    EXPECT_EQ(work.detectors.profileLength, 9 + 45 * 26);
+    EXPECT_NEAR(Until(2, kYellow), 100 - 3, 2);
+}
+
 TEST_F(Patterns, TheScheduleFollowsTheClockIntoSundayAndThroughTheChangeToDaylightSaving) {
     StartOnSchedule(kSaturday + 86400 - 300, [](ControllerDatabase& db) {
         db.schedule[57] = {.timeBaseScheduleMonth = 1 << 3, .timeBaseScheduleDay = 1 << 1, .timeBaseScheduleDayPlan = 4};

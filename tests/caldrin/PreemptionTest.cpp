@@ -93,6 +93,17 @@ TEST_F(Preemption, TheRailwayOverridesAnotherPreemptWhichEndsAtItsMaximumPresenc
     EXPECT_TRUE(Reaches("26"));
 }
 
+TEST_F(Preemption, ALinkedPreemptFollowsTheDwellAndLastsAsLongAsTheCall) {
+    StartCrossing([](ControllerDatabase& db) { db.preempt[2].preemptLink = 1; });
+    Preempt(3, true);
+    ASSERT_TRUE(Reaches("38"));
+    ASSERT_TRUE(Reaches("47"));
+    Seconds(100);
+    EXPECT_EQ(std::tuple(Greens(), +work.preempt.preemptState[0], +work.preempt.preemptState[2]), std::tuple("25", 6, 7));
+    Preempt(3, false);
+    EXPECT_TRUE(Reaches("26"));
+}
+
 TEST_F(Preemption, AFlashingDwellEndsThroughYellowAndRed) {
     StartCrossing([](ControllerDatabase& db) {
         db.preempt[0].preemptControl = kFlashInDwell;
@@ -211,6 +222,20 @@ TEST_F(Preemption, AnOverlapThatIsNotAllowedStaysRedWhicheverOfTwelveParentsIsGr
     UntilState(1, 6);
     Seconds(1);
     EXPECT_EQ(std::pair(Channel(9), Channel(10)), (std::pair<int, int>(kRed, kGreen)));
+}
+
+TEST_F(Preemption, AWaitingPhaseDoesNotStartAgainstAnOverlapThatStaysGreenForThePreempt) {
+    StartCrossing([](ControllerDatabase& db) {
+        db.overlap[0] = {{3}, {}, kNormalOverlap, 20, 35, 15};
+        db.preemptOptions[2].preemptCyclingOverlap[0] = 1;
+    });
+    Call(3, true);
+    Until(3, kGreen);
+    Call(3, false);
+    Until(3, kRed);
+    Seconds(3); // phases 2 and 6 wait for the trailing green
+    Preempt(3, true);
+    EXPECT_EQ(GreensDuring(30), "38 ");
 }
 
 TEST_F(Preemption, APriorityRequestWithoutAMaximumOfItsOwnLeavesThePhases) {

@@ -213,6 +213,32 @@ TEST_F(Signals, APushButtonGivesALeadingWalkAndAClearanceThatRunsIntoTheYellow) 
     EXPECT_EQ(Until(kCrossing, kRed), 30);
 }
 
+TEST_F(Signals, ALeadingWalkOnRecallCountsAsServed) {
+    Start([](ControllerDatabase& db) {
+        for (const int phase : {2, 4}) ChangeOptions(db.phase[phase - 1], kPedRecall);
+        db.phasePrivate[3].addedStartTime = 3;
+    });
+    Seconds(600);
+    EXPECT_FALSE(work.monitor.cycleFailFlag);
+}
+
+TEST_F(Signals, ANextPhaseThatIsChosenAnewAfterTheClearanceIsServedOrGivenUp) {
+    for (const auto& [decision, staysCalled, order] : {std::tuple{0, false, "48 "}, {1, false, "26 "}, {1, true, "48 "}}) {
+        RestOnMainStreet([&](ControllerDatabase& db) { db.unit.clearanceDecision = uint8_t(decision); });
+        Call(4, true);
+        Seconds(1);
+        Call(4, staysCalled);
+        EXPECT_EQ(GreensDuring(15), order) << decision;
+    }
+    RestOnMainStreet();
+    db.unit.clearanceDecision = 2;
+    for (const int phase : {1, 2, 4, 5, 6}) Call(phase, true);
+    EXPECT_EQ(GreensDuring(190), "48 15 26 48 15 26 ");
+    Call(1, false);
+    Until(4, kGreen);
+    EXPECT_EQ(GreensDuring(110), "25 2 26 48 ");
+}
+
 TEST_F(Signals, HoldStopTimeAndManualControlKeepAGreen) {
     constexpr int kHold2 = 18, kStopTime1 = 42, kAdvance = 58, kManual = 61;
     for (const int pin : {kHold2, kStopTime1, kManual}) {

@@ -1,5 +1,5 @@
 #include "io/FieldIo.h"
-#include "timing/coord/Coordination.h"
+#include "timing/PhaseSet.h"
 #include "timing/plan/NumberedEntry.h"
 #include "timing/plan/Plan.h"
 

@@ -87,8 +87,9 @@ private:
         calls.phasePedDetector[p] = work.detectors.pedPhaseCall[p];
         const bool pushed = calls.phasePedDetector[p] || work.panel.panelPedCalls[p] ||
                             BitAt(remote.phaseControlGroupPedCall, p) || work.remote.remotePedCalls & BitOf(p + 1);
-        const bool walking = Green(p) && work.io.phaseSignals[p].walk;
-        const bool newCall = (pushed && !walking && !omitAsked) || (Has(p, kPedRecall) && !Green(p)) ||
+        const bool served = Green(p) || Lists(rings.ringDelayedGreenPhase, p + 1); // a leading walk must not call itself again
+        const bool walking = served && work.io.phaseSignals[p].walk;
+        const bool newCall = (pushed && !walking && !omitAsked) || (Has(p, kPedRecall) && !served) ||
                              ManualControlCallsPeds(p) || (direct && !diamond && direct->pedCall[p]);
         calls.phasePedCall[p] = (calls.phasePedCall[p] || newCall) && Has(p, kPhaseEnabled);
     }

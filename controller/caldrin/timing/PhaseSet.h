@@ -1,8 +1,19 @@
 #pragma once
 #include "state/ControllerState.h"
+#include <algorithm>
 #include <bit>
 
 namespace caldrin {
+
+constexpr bool IsPhaseNumber(int phase) {
+    return phase >= 1 && phase <= kPhases;
+}
+template <class Table> bool AnySet(const Table& flags) {
+    return std::ranges::any_of(flags, [](uint8_t flag) { return flag != 0; });
+}
+inline bool Lists(std::span<const uint8_t> phases, int phase) {
+    return phase != 0 && std::ranges::count(phases, phase);
+}
 
 // Phases or overlaps 1-16, a bit each. Any other number, as a damaged list may hold it, is in no set.
 using PhaseSet = uint16_t;

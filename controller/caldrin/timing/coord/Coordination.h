@@ -1,6 +1,6 @@
 #pragma once
 #include "host/Routines.h"
-#include <algorithm>
+#include "timing/PhaseSet.h"
 
 // The stages of the coordination task, and what other tasks call of it.
 namespace caldrin {
@@ -16,12 +16,6 @@ int CycleOffsetError(const CoordState& coord); // by how many seconds the local 
 void UpdateExternalPlanSelect(Controller& c);  // once in a pass of the field input task
 void DiamondCallsAndOmits(Controller& c);      // once in a pass of the phase control task
 
-constexpr bool IsPhaseNumber(int phase) {
-    return phase >= 1 && phase <= kPhases;
-}
-template <class Table> bool AnySet(const Table& flags) {
-    return std::ranges::any_of(flags, [](uint8_t flag) { return flag != 0; });
-}
 inline bool AnyRingStopTime(const Working& work) {
     return AnySet(work.calls.ringStopTime);
 }
@@ -33,9 +27,6 @@ inline int KeyPhaseOf(const CoordState& coord, int ring) {
 }
 inline void ClearCoordinatorOmits(CoordState& coord) {
     for (auto* omits : {&coord.coordPhaseOmit, &coord.coordPedOmit, &coord.coordPedOmit2}) Clear(*omits);
-}
-inline bool Lists(std::span<const uint8_t> phases, int phase) {
-    return phase != 0 && std::ranges::count(phases, phase);
 }
 
 } // namespace caldrin

@@ -1,5 +1,5 @@
 #include "database/EventLogs.h"
-#include "timing/coord/Coordination.h"
+#include "timing/PhaseSet.h"
 #include "timing/detectors/Detectors.h"
 
 namespace caldrin {

@@ -1,17 +1,18 @@
 #include "timing/rings/PhaseSelection.h"
-#include "timing/coord/Coordination.h"
+#include "timing/PhaseSet.h"
 
 namespace caldrin {
 namespace {
 
 constexpr int kPositions = 8; // of a ring's sequence
 constexpr uint8_t kCrossingToRevert = 255;
+constexpr uint8_t kEveryPhase[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16};
 
 bool Called(const Working& work, int phase) {
     return IsPhaseNumber(phase) && work.calls.phaseVehCall[phase - 1];
 }
 
-template <class Test> uint8_t FirstOf(ConstBytes phases, Test test) {
+template <class Test> uint8_t FirstPhase(ConstBytes phases, Test test) {
     for (const uint8_t phase : phases)
         if (IsPhaseNumber(phase) && test(phase)) return phase;
     return 0;
@@ -32,14 +33,14 @@ bool FitsOtherRings(const Working& work, const uint8_t (&phases)[kRings], int ri
 }
 
 bool HasCallAgainst(const Working& work, ConstBytes phases, int current) {
-    return FirstOf(phases,
+    return FirstPhase(phases,
                    [&](int phase) { return Called(work, phase) && phase != current && !PhasesConcurrent(work, phase, current); });
 }
 
 uint8_t ReferencePhase(const Working& work) {
     for (const ConstBytes phases :
          {ConstBytes(work.rings.ringCurrentPhase), ConstBytes(work.rings.ringLastPhase), BytesOf(work.plan.sequenceNow)})
-        if (const uint8_t phase = FirstOf(phases, [](int) { return true; })) return phase;
+        if (const uint8_t phase = FirstPhase(phases, [](int) { return true; })) return phase;
     return 0;
 }
 
@@ -121,20 +122,20 @@ bool AllRingsAtBarrier(const RingState& rings) {
 }
 
 uint8_t NextCalledPhaseBeforeWrap(const Working& work, int ring) {
-    return FirstOf(After(SequenceOf(work, ring), work.rings.ringCurrentPhase[ring]),
+    return FirstPhase(After(SequenceOf(work, ring), work.rings.ringCurrentPhase[ring]),
                    [&](int phase) { return Called(work, phase); });
 }
 
 uint8_t NextCalledPhaseInRing(const Working& work, int ring) {
     if (const uint8_t phase = NextCalledPhaseBeforeWrap(work, ring)) return phase;
-    return FirstOf(SequenceOf(work, ring),
+    return FirstPhase(SequenceOf(work, ring),
                    [&](int phase) { return Called(work, phase) && phase != work.rings.ringCurrentPhase[ring]; });
 }
 
 uint8_t PhaseAfterInRing(const Working& work, int ring, int phase) {
     const auto any = [](int) { return true; };
-    const uint8_t following = FirstOf(After(SequenceOf(work, ring), phase), any);
-    return following ? following : FirstOf(SequenceOf(work, ring), any);
+    const uint8_t following = FirstPhase(After(SequenceOf(work, ring), phase), any);
+    return following ? following : FirstPhase(SequenceOf(work, ring), any);
 }
 
 uint8_t PhaseBeforeInRing(const Working& work, int ring, int phase) {
@@ -154,12 +155,11 @@ bool CandidateFitsCurrentPhases(const Working& work, int ring, int candidate) {
 bool CandidateConflictsIdleRing(const Working& work, int ring, int candidate) {
     const auto waitsBeside = [&](int phase) { return Called(work, phase) && PhasesConcurrent(work, phase, candidate); };
     for (int other = 0; other < kRings; ++other)
-        if (other != ring && !work.rings.ringCurrentPhase[other] && FirstOf(SequenceOf(work, other), waitsBeside)) return true;
+        if (other != ring && !work.rings.ringCurrentPhase[other] && FirstPhase(SequenceOf(work, other), waitsBeside)) return true;
     return false;
 }
 
 bool ConflictingCallExists(const Working& work, int ring) {
-    static constexpr uint8_t kEveryPhase[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16};
     return HasCallAgainst(work, kEveryPhase, work.rings.ringCurrentPhase[ring]);
 }
 
@@ -177,10 +177,23 @@ bool UnservedCallExists(const Working& work) {
 }
 
 void SelectDualEntryPhase(Working& work, int ring) {
-    work.rings.ringNextPhase[ring] = FirstOf(SequenceOf(work, ring), [&](int phase) {
+    work.rings.ringNextPhase[ring] = FirstPhase(SequenceOf(work, ring), [&](int phase) {
         return work.plan.phaseTableNow[phase - 1].phaseOptions & kDualEntry && !work.calls.phaseUnavailable[phase - 1] &&
                phase != work.rings.ringCurrentPhase[ring] && CandidateFitsNextPhases(work, ring, phase);
     });
+}
+
+// A ring that gave up its next phase at the end of the clearance goes on from where it was, and returns to the phase that it
+// ended only when nobody waits against that: else the phases behind it would never be served.
+void SelectFromRedRest(Working& work, int ring) {
+    const int ended = work.rings.ringRecordedPhase[ring];
+    const auto mayStart = [&](int phase) {
+        return Called(work, phase) && CandidateFitsNextPhases(work, ring, phase) && CandidateFitsCurrentPhases(work, ring, phase);
+    };
+    uint8_t& next = work.rings.ringNextPhase[ring];
+    next = FirstPhase(After(SequenceOf(work, ring), ended), [&](int phase) { return SameConcurrencySet(work, ended, phase) && mayStart(phase); });
+    if (next || !AnySet(work.rings.phaseGreenOn)) return;
+    next = FirstPhase(SequenceOf(work, ring), [&](int phase) { return mayStart(phase) && !(phase == ended && HasCallAgainst(work, kEveryPhase, ended)); });
 }
 
 void SelectNextPhaseGroup(Working& work) {
@@ -195,7 +208,7 @@ void SelectNextPhaseGroup(Working& work) {
     rings.ringNextPhase[leadingRing] = SequenceOf(work, leadingRing)[place % kPositions];
     for (int ring = 0; ring < kRings; ++ring)
         if (ring != leadingRing)
-            rings.ringNextPhase[ring] = FirstOf(SequenceOf(work, ring), [&](int phase) {
+            rings.ringNextPhase[ring] = FirstPhase(SequenceOf(work, ring), [&](int phase) {
                 return Called(work, phase) && CandidateFitsNextPhases(work, ring, phase);
             });
     std::ranges::fill(rings.ringCrossing, kOn);
@@ -214,7 +227,7 @@ bool PrepareEarlyNextPhase(Working& work, int ring) {
 
 bool OverlapHoldsNextPhase(const Working& work) {
     const bool entering = work.preempt.preemptCoordState && work.preempt.preemptStep == kEntryStep;
-    return FirstOf(work.rings.ringNextPhase, [&](int phase) {
+    return FirstPhase(work.rings.ringNextPhase, [&](int phase) {
         return !(entering && work.preempt.preemptPhaseOmit[phase - 1]) &&
                LiveOverlapLists(work, &OverlapConflictRecord::overlapConflictPhases, phase);
     });

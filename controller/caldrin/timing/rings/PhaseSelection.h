@@ -24,6 +24,7 @@ bool UnservedCallExists(const Working& work);
 
 // These set ringNextPhase.
 void SelectDualEntryPhase(Working& work, int ring);
+void SelectFromRedRest(Working& work, int ring);
 void SelectNextPhaseGroup(Working& work); // for all rings, and sets their crossing flags when there is a reason to cross
 bool PrepareConditionalService(Working& work, int ring);
 bool PrepareEarlyNextPhase(Working& work, int ring);

@@ -32,6 +32,7 @@ Ring::Visit Ring::RingIntervalStep() {
         return rings.ringTimerG[ring].count < rings.ringLimitG[ring] && !advanced ? kDoneForTick : Enter(kInhibitWait, kAgain);
     }
     case kInhibitWait:
+        if (PreemptOmits(rings.ringNextPhase[ring])) return StartRedRest();
         return OverlapsDelayGreen() || OverlapHoldsRingNextPhase(work, ring) ? kDoneForTick : Enter(kGreenStart, kAgain);
     case kRedAtBarrier:
     case kCrossingPending: return RestAtBarrier();

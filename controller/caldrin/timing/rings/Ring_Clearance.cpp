@@ -58,8 +58,9 @@ Ring::Visit Ring::EndRedClearance() {
     const bool callsHaveGone = AnySet(rings.ringNextPhase) && std::ranges::none_of(rings.ringNextPhase, stillCalled);
     const uint8_t holdsBack = Preempted() ? 0 : work.now.unit.clearanceDecision;
     if (holdsBack == kAlways || (holdsBack == kWhenCallsHaveGone && callsHaveGone)) {
-        rings.ringNextPhase[ring] = 0;
         rings.ringRecordedPhase[ring] = Current();
+        const Visit visit = StartRedRest();
+        return AnySet(rings.ringCrossing) ? visit : ChooseFromRedRest(); // before another ring takes it for idle and leaves
     }
     if (!rings.ringNextPhase[ring]) return StartRedRest();
     rings.ringCrossing[ring] = 0;
@@ -101,12 +102,8 @@ Ring::Visit Ring::StartRedRest() {
 }
 
 Ring::Visit Ring::ChooseFromRedRest() {
-    for (const uint8_t phase : SequenceOf(work, ring)) {
-        if (!IsPhaseNumber(phase) || !calls.phaseVehCall[phase - 1] || !AnySet(rings.phaseGreenOn)) continue;
-        if (!CandidateFitsNextPhases(work, ring, phase) || !CandidateFitsCurrentPhases(work, ring, phase)) continue;
-        rings.ringNextPhase[ring] = phase;
-        return CheckGreenStart();
-    }
+    SelectFromRedRest(work, ring);
+    if (rings.ringNextPhase[ring]) return CheckGreenStart();
     rings.ringBarrierReady[ring] = kOn;
     return Enter(kRedAtBarrier);
 }
