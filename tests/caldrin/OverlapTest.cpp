@@ -49,6 +49,20 @@ TEST_F(Overlaps, AnArrowFlashesWithTheOpposingGreenAndAPedestrianOverlapClearsLi
     EXPECT_EQ(TicksUntil([&] { return !work.overlaps.overlapFlash[1]; }), 100);
 }
 
+TEST_F(Overlaps, AnArrowThatFlashesOnForItsPhaseGetsItsYellowWhenThatIsGivenUp) {
+    StartWithRecalls([](ControllerDatabase& db) {
+        db.overlap[0] = {{1}, {2}, kFlashingArrowOverlap, 0, 38, 10};
+        db.unit.clearanceDecision = 1;
+    });
+    Call(1, true);
+    Call(5, true);
+    Until(2, kYellow);
+    for (const int phase : {1, 5, 4}) Call(phase, phase == 4);
+    Until(2, kRed);
+    EXPECT_TRUE(work.overlaps.fyaFlashOut[0]);
+    EXPECT_NEAR(Until(4, kGreen), 15 + 38 + 10, 3);
+}
+
 // Ring 1 serves 3, 4 and 2 for 5 s each; the overlap is looked at in the middle of each green, yellow and red clearance.
 TEST_F(Overlaps, EachTypeHasItsRule) {
     const struct {

@@ -34,7 +34,7 @@ struct OverlapState {
     uint8_t overlapDisabled[kOverlaps], overlapInUse[kOverlaps], overlapMinGreenStarted[kOverlaps];
     uint8_t overlapModLatch[kOverlaps], overlapPermLatch[kOverlaps], overlapMinusCount[kOverlaps];
     uint8_t fyaState[kOverlaps], fyaFlashing[kOverlaps], fyaFlashOut[kOverlaps], fyaCount[kOverlaps], fyaPreemptState;
-    uint16_t overlapAwaitedParents[kOverlaps]; // a bit for each next phase for which it stays green
+    uint16_t overlapAwaitedParents[kOverlaps]; // a bit for each next phase for which it stays green, or its arrow flashes on
     uint8_t overlapExtraIncluded;
 };
 

@@ -114,10 +114,11 @@ void Overlap::FyaPermissiveCheck() {
     flashing = 0;
     if (state.overlapOutRed[n]) {
         const int modifier = ModifierPhaseTiming();
-        bool permitted = shown.green & BitOf(modifier);
+        PhaseSet& awaited = state.overlapAwaitedParents[n]; // should the ring give it up, other greens wait for the yellow
         for (int ring = 0; ring < kRings && modifier; ++ring)
-            permitted |= work.rings.ringCurrentPhase[ring] == modifier && OverlapIncludesPhase(work.rings.ringNextPhase[ring]);
-        if (permitted || (count && count < kShortestArrow))
+            if (work.rings.ringCurrentPhase[ring] == modifier && OverlapIncludesPhase(work.rings.ringNextPhase[ring]))
+                awaited = BitOf(work.rings.ringNextPhase[ring]);
+        if (shown.green & BitOf(modifier) || awaited || (count && count < kShortestArrow))
             flashing = kOn;
         else if (count)
             StartOverlapYellow();
