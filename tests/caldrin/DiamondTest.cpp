@@ -13,7 +13,8 @@ protected:
             db.unit.diamondModeSetting = mode;
             std::fill(db.phase + 8, db.phase + kPhases, db.phase[0]);
             for (VehicleDetectorRecord& detector : std::span(db.vehicleDetector).subspan(18)) detector = {};
-            for (VehicleDetectorRecord& detector : std::span(db.vehicleDetector, 18)) detector.vehicleDetectorOptions = kCalls | kPassage;
+            for (VehicleDetectorRecord& detector : std::span(db.vehicleDetector, 18))
+                detector.vehicleDetectorOptions = kCalls | kPassage;
         });
         Seconds(200);
     }
@@ -30,7 +31,8 @@ protected:
 };
 
 TEST_F(Diamond, UnderSteadyTrafficEachSequenceGoesRoundInItsOrder) {
-    for (const auto& [mode, round] : {std::pair{kFourPhase, "2+5 4+5 12+6 1+6 1+8 2+16 2+5 "}, {kThreePhase, "4+8 2+6 1+5 4+8 "}}) {
+    for (const auto& [mode, round] :
+         {std::pair{kFourPhase, "2+5 4+5 12+6 1+6 1+8 2+16 2+5 "}, {kThreePhase, "4+8 2+6 1+5 4+8 "}}) {
         StartDiamond(mode);
         for (const int detector : {2, 4, 6, 8}) Detector(detector, true);
         const std::string order = PairsDuring(500);
@@ -63,8 +65,20 @@ TEST_F(Diamond, AChangeOfSequenceAlwaysEndsAndNeverInFlash) {
         traffic(int(100 + random() % 30));
         ASSERT_FALSE(work.io.cabinetFlashCause);
         ASSERT_EQ(work.plan.diamondModeNow, db.unit.diamondModeSetting);
-        ASSERT_FALSE(work.coord.diamondChangeActive || Flagged(work.coord.diamondChangeOmit) || Flagged(work.coord.diamondChangeCall));
+        ASSERT_FALSE(work.coord.diamondChangeActive || Flagged(work.coord.diamondChangeOmit) ||
+                     Flagged(work.coord.diamondChangeCall));
     }
+}
+
+TEST_F(Diamond, APreemptGetsInWhileAnInteriorClearanceTimes) {
+    StartDiamond(kFourPhase);
+    db.preempt[0] = {.preemptMinimumGreen = 5, .preemptCyclingPhase = {4, 5}};
+    db.preemptOptions[0].preemptOptions = kPreemptEnabled;
+    work.plan.planReloadCountdown = 0;
+    for (const int detector : {4, 6}) Detector(detector, true);
+    ASSERT_GE(TicksUntil([&] { return work.rings.phaseGreenOn[12 - 1]; }), 0);
+    Input(kInPreempt, true);
+    EXPECT_TRUE(Reaches("45"));
 }
 
 TEST_F(Diamond, AChangeOfSequenceDoesNotKeepAPreemptWaiting) {

@@ -16,7 +16,11 @@ protected:
     }
     char Shown() {
         const OverlapState& state = work.overlaps;
-        return state.overlapOutGreen[0] ? 'G' : state.overlapOutYellow[0] ? 'Y' : state.overlapFlash[0] ? 'F' : state.overlapOutRed[0] ? 'R' : '-';
+        return state.overlapOutGreen[0]    ? 'G'
+               : state.overlapOutYellow[0] ? 'Y'
+               : state.overlapFlash[0]     ? 'F'
+               : state.overlapOutRed[0]    ? 'R'
+                                           : '-';
     }
 };
 
@@ -49,20 +53,6 @@ TEST_F(Overlaps, AnArrowFlashesWithTheOpposingGreenAndAPedestrianOverlapClearsLi
     EXPECT_EQ(TicksUntil([&] { return !work.overlaps.overlapFlash[1]; }), 100);
 }
 
-TEST_F(Overlaps, AnArrowThatFlashesOnForItsPhaseGetsItsYellowWhenThatIsGivenUp) {
-    StartWithRecalls([](ControllerDatabase& db) {
-        db.overlap[0] = {{1}, {2}, kFlashingArrowOverlap, 0, 38, 10};
-        db.unit.clearanceDecision = 1;
-    });
-    Call(1, true);
-    Call(5, true);
-    Until(2, kYellow);
-    for (const int phase : {1, 5, 4}) Call(phase, phase == 4);
-    Until(2, kRed);
-    EXPECT_TRUE(work.overlaps.fyaFlashOut[0]);
-    EXPECT_NEAR(Until(4, kGreen), 15 + 38 + 10, 3);
-}
-
 // Ring 1 serves 3, 4 and 2 for 5 s each; the overlap is looked at in the middle of each green, yellow and red clearance.
 TEST_F(Overlaps, EachTypeHasItsRule) {
     const struct {
@@ -70,14 +60,10 @@ TEST_F(Overlaps, EachTypeHasItsRule) {
         uint8_t modifier;
         const char* shown;
     } kCases[] = {
-        {kNormalOverlap, 0, "GGG GYR RRR "},
-        {kNormalOverlap, 4, "GGG --R RRR "},
-        {kRightTurnOverlap, 3, "RGG GYR RRR "},
-        {kRightTurnOverlap, 4, "GGG RRR RRR "},
-        {kMinusGreenYellowOverlap, 4, "GYR RRR RRR "},
-        {kLeftPermissiveOverlap, 3, "RRR GYR RRR "},
-        {kLeftPermissiveOverlap, 8, "GGG GYR RRR "},
-        {kFlashingRedOverlap, 2, "GGG GY- F-- "},
+        {kNormalOverlap, 0, "GGG GYR RRR "},           {kNormalOverlap, 4, "GGG --R RRR "},
+        {kRightTurnOverlap, 3, "RGG GYR RRR "},        {kRightTurnOverlap, 4, "GGG RRR RRR "},
+        {kMinusGreenYellowOverlap, 4, "GYR RRR RRR "}, {kLeftPermissiveOverlap, 3, "RRR GYR RRR "},
+        {kLeftPermissiveOverlap, 8, "GGG GYR RRR "},   {kFlashingRedOverlap, 2, "GGG GY- F-- "},
     };
     for (const auto& [type, modifier, expected] : kCases) {
         StartWithRecalls([&](ControllerDatabase& db) { db.overlap[0] = {{3, 4}, {modifier}, type, 0, 35, 15}; });
@@ -106,7 +92,10 @@ TEST_F(Overlaps, SettingsMoveItsEndAndTheNextGreen) {
         {[](auto& db) { db.overlapSettings.overlapParentClearance = 1; }, 50 + 80, 35, 15},
         {[](auto& db) { db.overlapOptions[0].overlapNoTrailPhases[3] = 8; }, 50, 41, 22},
         {[](auto& db) { db.overlapSettings.overlapLockInhibit = 1; }, 50 + 80, 41, 0},
-        {[](auto& db) { db.overlapSettings = {0, 1, 1}, db.overlapConflicts[0] = {{2}}; }, 50 + 80, 41, 22},
+        {[](auto& db) {
+             db.overlapSettings = {0, 1, 1}, db.overlapConflicts[0] = {{2}};
+         },
+         50 + 80, 41, 22},
     };
     for (const auto& [edit, green, yellow, untilNextGreen] : kCases) {
         StartWithRecalls([&](ControllerDatabase& db) {

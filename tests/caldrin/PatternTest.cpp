@@ -64,7 +64,8 @@ TEST_F(Patterns, AnUnusedSplitGoesToTheNextPhaseOrWhenFloatingToTheCoordinatedOn
 }
 
 TEST_F(Patterns, TheCoordinatedWalkRestsUntilItsClearanceJustFitsAndTheProfileCountsTheArrivals) {
-    StartOnSchedule(kSaturday, [](ControllerDatabase& db) { ChangeOptions(db.phase[1], kRestInWalk), db.split[0].phase[1].splitMode = 6; });
+    StartOnSchedule(kSaturday,
+                    [](ControllerDatabase& db) { ChangeOptions(db.phase[1], kRestInWalk), db.split[0].phase[1].splitMode = 6; });
     Call(4, true);
     Seconds(900);
     Until(13, kGreen);
@@ -110,9 +111,14 @@ TEST_F(Patterns, EachSourceOutranksThoseBefore) {
         {[&] {
              db.coordOptions.interconnectSelectEnable = 1;
              for (const int line : {kInPlan + 0, kInPlan + 2, kInOffset + 1}) Input(line, true);
-         }, 7, 9},
+         },
+         7, 9},
         {[&] { db.coordOptions.systemControlEnable = 1; }, 7, 7},
-        {[&] { remote.backupCountdown = work.plan.masterPatternTimer = 99, remote.commandBlock[64] = 7, remote.commandBlock[65] = 21; }, 21, 3},
+        {[&] {
+             remote.backupCountdown = work.plan.masterPatternTimer = 99, remote.commandBlock[64] = 7,
+             remote.commandBlock[65] = 21;
+         },
+         21, 3},
         {[&] { remote.controls.systemPatternControl = 22; }, 22, 3},
         {[&] { db.coordModes.coordOperationalMode = 5; }, 5, 1},
         {[&] { Input(kInFree, true); }, kPatternFree, 0},

@@ -168,9 +168,13 @@ TEST_F(Preemption, AFieldInputCallsWhenSteadyAndAsksForPriorityWhenPulsed) {
         {[](auto&) {}, 2, 1, 0}, // disabled
         {[](auto&) {}, 3, 1, 3},
         {[](auto&) {}, 3, 2, 0},
-        {[](auto& db) { db.priorityRecord[0] = {.options = 1, .priorityPhases = {4, 8}}; }, 3, 2, 7},
+        {[](auto& db) {
+             db.priorityRecord[0] = {.options = 1, .priorityPhases = {4, 8}};
+         },
+         3, 2, 7},
         {[](auto& db) { db.priorityRecord[0].options = 2; }, 3, 2, 3},
-        {[](auto& db) { db.monitorSettings.preemptInputMode = 1, db.priorityRecord[0] = {.options = 1, .priorityPhases = {4}}; }, 1, 2, 7},
+        {[](auto& db) { db.monitorSettings.preemptInputMode = 1, db.priorityRecord[0] = {.options = 1, .priorityPhases = {4}}; },
+         1, 2, 7},
     };
     for (const auto& [edit, input, period, selected] : kCases) {
         StartCrossing(edit);
@@ -232,10 +236,24 @@ TEST_F(Preemption, AWaitingPhaseDoesNotStartAgainstAnOverlapThatStaysGreenForThe
     Call(3, true);
     Until(3, kGreen);
     Call(3, false);
+    db.unit.clearanceDecision = 2; // so the rings go through red rest
     Until(3, kRed);
     Seconds(3); // phases 2 and 6 wait for the trailing green
     Preempt(3, true);
     EXPECT_EQ(GreensDuring(30), "38 ");
+}
+
+TEST_F(Preemption, AnArrowThatFlashesOnForAnOmittedPhaseGetsItsYellowBeforeTheDwell) {
+    StartCrossing([](ControllerDatabase& db) {
+        db.overlap[0] = {{1}, {2}, kFlashingArrowOverlap, 0, 38, 10};
+        db.overlap[1] = {{2}, {}, kNormalOverlap, 4, 35, 15};
+        db.preemptOptions[2].preemptCyclingOverlap[0] = 1;
+    });
+    Call(1, true);
+    Until(2, kYellow);
+    Preempt(3, true);
+    TicksUntil([&] { return !work.overlaps.fyaFlashOut[0]; });
+    EXPECT_NEAR(Until(3, kGreen), 38 + 10, 2);
 }
 
 TEST_F(Preemption, APriorityRequestWithoutAMaximumOfItsOwnLeavesThePhases) {

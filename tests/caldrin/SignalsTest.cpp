@@ -133,7 +133,8 @@ TEST_F(Signals, SettingsLengthenOrDropWhatLiesBetweenTwoGreens) {
         {[](auto& db) { db.option1880 = 2 | 4 << 8; }, 10 + 40, 15},
         {[](auto& db) { db.unit.slowClearanceEnable = 1, db.slowClearancePhases[2] = 2; }, 10, 30},
         {[](auto& db) { db.slowClearancePhases[2] = 2; }, 10, 15},
-        {[](auto& db) { db.enhancedDetector[8] = {kBikeDetector}, db.phaseWalkRecord[1].phaseBikeClearance = 93; }, 10, 93 - 10 - 35},
+        {[](auto& db) { db.enhancedDetector[8] = {kBikeDetector}, db.phaseWalkRecord[1].phaseBikeClearance = 93; }, 10,
+         93 - 10 - 35},
         {[](auto& db) { db.phasePrivate[1].options = db.phasePrivate[5].options = kSkipsRedWithoutCall; }, 10, 0},
     };
     for (const auto& [edit, untilYellow, red] : kCases) {
@@ -159,7 +160,10 @@ TEST_F(Signals, RecallsAndPhaseProgramsPlaceAndWithholdCalls) {
         {[](auto&) {}, "48 "},
         {[](auto& db) { ChangeOptions(db.phase[1], kSoftRecall); }, "48 26 "},
         {[](auto& db) { db.phasePrivate[3].program.callPhases[1] = 5; }, "48 25 "},
-        {[](auto& db) { db.phasePrivate[1].program.redirect[2] = {4, 3}; }, "38 "},
+        {[](auto& db) {
+             db.phasePrivate[1].program.redirect[2] = {4, 3};
+         },
+         "38 "},
         {[](auto& db) { db.phasePrivate[5].program.omitPhases = BitOf(4); }, ""},
     };
     for (const auto& [edit, order] : kCases) {

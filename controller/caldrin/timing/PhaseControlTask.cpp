@@ -89,8 +89,8 @@ private:
                             BitAt(remote.phaseControlGroupPedCall, p) || work.remote.remotePedCalls & BitOf(p + 1);
         const bool served = Green(p) || Lists(rings.ringDelayedGreenPhase, p + 1); // a leading walk must not call itself again
         const bool walking = served && work.io.phaseSignals[p].walk;
-        const bool newCall = (pushed && !walking && !omitAsked) || (Has(p, kPedRecall) && !served) ||
-                             ManualControlCallsPeds(p) || (direct && !diamond && direct->pedCall[p]);
+        const bool newCall = (pushed && !walking && !omitAsked) || (Has(p, kPedRecall) && !served) || ManualControlCallsPeds(p) ||
+                             (direct && !diamond && direct->pedCall[p]);
         calls.phasePedCall[p] = (calls.phasePedCall[p] || newCall) && Has(p, kPhaseEnabled);
     }
 

@@ -36,7 +36,8 @@ public:
         if (from != kFourPhase) std::ranges::fill(coord.diamondChangeOmit, kOn);
         for (const int ramp : {3, 4, 7, 8})
             if (to == kThreePhase) coord.diamondChangeOmit[ramp - 1] = kOn;
-        if (from == kFourPhase || !safe) coord.diamondChangeCall[2 - 1] = coord.diamondChangeCall[6 - 1] = 1; // or the rings would rest
+        if (from == kFourPhase || !safe)
+            coord.diamondChangeCall[2 - 1] = coord.diamondChangeCall[6 - 1] = 1; // or the rings would rest
     }
 
     // ---- calls and omits of the sequence in effect ----

@@ -1,6 +1,6 @@
 #include "database/EventLogs.h"
-#include "timing/PhaseSet.h"
 #include "timing/detectors/Detectors.h"
+#include "timing/PhaseSet.h"
 
 namespace caldrin {
 

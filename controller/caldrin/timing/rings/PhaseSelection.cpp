@@ -33,8 +33,8 @@ bool FitsOtherRings(const Working& work, const uint8_t (&phases)[kRings], int ri
 }
 
 bool HasCallAgainst(const Working& work, ConstBytes phases, int current) {
-    return FirstPhase(phases,
-                   [&](int phase) { return Called(work, phase) && phase != current && !PhasesConcurrent(work, phase, current); });
+    return FirstPhase(
+        phases, [&](int phase) { return Called(work, phase) && phase != current && !PhasesConcurrent(work, phase, current); });
 }
 
 uint8_t ReferencePhase(const Working& work) {
@@ -123,13 +123,13 @@ bool AllRingsAtBarrier(const RingState& rings) {
 
 uint8_t NextCalledPhaseBeforeWrap(const Working& work, int ring) {
     return FirstPhase(After(SequenceOf(work, ring), work.rings.ringCurrentPhase[ring]),
-                   [&](int phase) { return Called(work, phase); });
+                      [&](int phase) { return Called(work, phase); });
 }
 
 uint8_t NextCalledPhaseInRing(const Working& work, int ring) {
     if (const uint8_t phase = NextCalledPhaseBeforeWrap(work, ring)) return phase;
     return FirstPhase(SequenceOf(work, ring),
-                   [&](int phase) { return Called(work, phase) && phase != work.rings.ringCurrentPhase[ring]; });
+                      [&](int phase) { return Called(work, phase) && phase != work.rings.ringCurrentPhase[ring]; });
 }
 
 uint8_t PhaseAfterInRing(const Working& work, int ring, int phase) {
@@ -191,9 +191,12 @@ void SelectFromRedRest(Working& work, int ring) {
         return Called(work, phase) && CandidateFitsNextPhases(work, ring, phase) && CandidateFitsCurrentPhases(work, ring, phase);
     };
     uint8_t& next = work.rings.ringNextPhase[ring];
-    next = FirstPhase(After(SequenceOf(work, ring), ended), [&](int phase) { return SameConcurrencySet(work, ended, phase) && mayStart(phase); });
+    next = FirstPhase(After(SequenceOf(work, ring), ended),
+                      [&](int phase) { return SameConcurrencySet(work, ended, phase) && mayStart(phase); });
     if (next || !AnySet(work.rings.phaseGreenOn)) return;
-    next = FirstPhase(SequenceOf(work, ring), [&](int phase) { return mayStart(phase) && !(phase == ended && HasCallAgainst(work, kEveryPhase, ended)); });
+    next = FirstPhase(SequenceOf(work, ring), [&](int phase) {
+        return mayStart(phase) && !(phase == ended && HasCallAgainst(work, kEveryPhase, ended));
+    });
 }
 
 void SelectNextPhaseGroup(Working& work) {
