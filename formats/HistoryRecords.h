@@ -111,8 +111,7 @@ struct SIM_CIControllerRecord {
     int16_t node = 0;
     uint8_t channels[16] = {};
     uint8_t phaseCalls[16] = {};
-    uint8_t pedCalls[7] = {};
-    uint8_t reserved = 0;
+    uint8_t pedCalls[8] = {};
     int16_t phaseClocks[16] = {};
 };
 

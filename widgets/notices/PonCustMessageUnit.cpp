@@ -40,6 +40,7 @@ TMessageForm::TMessageForm(const MessagePrompt& prompt, QWidget* parent) : Suite
 
     rows->addLayout(TextRow(prompt, look.picture));
     rows->addLayout(ButtonRow(prompt));
+    SetDefaultResult(DefaultResult(prompt.buttons));
     if (prompt.dontAskAgain) {
         dontAsk = new QCheckBox("Do not ask again.");
         rows->addWidget(dontAsk, 0, Qt::AlignHCenter);
@@ -83,10 +84,7 @@ QLayout* TMessageForm::ButtonRow(const MessagePrompt& prompt) {
         ++shown;
         control->setAutoDefault(false);
         control->setMinimumWidth(84);
-        if (button.result == DefaultResult(prompt.buttons)) {
-            control->setDefault(true);
-            control->setFocus();
-        }
+        control->setProperty("result", button.result);
         if (button.bit == mbHelp)
             connect(control, &QPushButton::clicked, this, &TMessageForm::HelpRequested);
         else
@@ -95,6 +93,13 @@ QLayout* TMessageForm::ButtonRow(const MessagePrompt& prompt) {
     }
     row->addStretch();
     return row;
+}
+
+void TMessageForm::SetDefaultResult(int result) {
+    for (QPushButton* button : findChildren<QPushButton*>()) {
+        button->setDefault(button->property("result") == result);
+        if (button->isDefault()) button->setFocus();
+    }
 }
 
 void TMessageForm::keyPressEvent(QKeyEvent* event) {

@@ -10,6 +10,7 @@ class TMessageForm : public SuiteDialog {
     Q_OBJECT
 public:
     explicit TMessageForm(const MessagePrompt& prompt, QWidget* parent = nullptr);
+    void SetDefaultResult(int result); // of the button that Enter presses
     bool DontAskAgain() const;
     void reject() override;
 

@@ -100,7 +100,7 @@ void TSignalized::UpdateNodeTrafficSignals(bool advance) {
 // ---- pedestrians ----
 
 bool TSignalized::LinkPedestrianWalkSignal(int approach) const {
-    if (const VirtualControllerHeads* outside = VirtualHeads()) {
+    if (const VirtualControllerHeads* outside = VirtualHeads(); outside && !outside->GoesByPhases()) {
         uint8_t shown = 0;
         return outside->GetCrosswalkChannelValue(approach, shown) && (shown & 4) != 0; // green, as on a head
     }
@@ -110,7 +110,7 @@ bool TSignalized::LinkPedestrianWalkSignal(int approach) const {
 
 void TSignalized::SetLinkPedestrians() {
     TIntersection::SetLinkPedestrians();
-    const bool outside = VirtualHeads() != nullptr;
+    const bool outside = VirtualHeads() && !VirtualHeads()->GoesByPhases();
     for (int d = 1; d <= 9; ++d)
         if (TLink* link = GetLink(d)) link->mLinkPedestrianPhase = outside ? 0 : FindLinkPedestrianPhase(d);
     for (int id = 1; id <= kMaxPhaseId; ++id) {

@@ -1,11 +1,16 @@
 #include "ISimWindow.h"
 #include "PonDXFUnit.h"
+#include "Tessel.h"
 #include <chrono>
 #include <thread>
 
 namespace quillon {
 
 void ISimWindow::UpdatePaintMap(std::unique_ptr<SIM_Scene>) {}
+
+bool ISimWindow::TestBoxReady(int32_t time) {
+    return testbox_ready(time, 1) == 1;
+}
 
 uint32_t ISimWindow::TickCount() const {
     const auto now = std::chrono::steady_clock::now().time_since_epoch();

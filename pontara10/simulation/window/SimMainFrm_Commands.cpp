@@ -6,6 +6,7 @@
 #include "PlaybackBar.h"
 #include "RecentFilesPage.h"
 #include "Ribbon.h"
+#include "SimCIOptsFrm.h"
 #include "SimMainFrm.h"
 #include "SimParamsFrm.h"
 #include "SimSettings.h"
@@ -71,7 +72,7 @@ uint16_t DigitKey(const QKeyEvent& event) {
 
 struct TQL7FrameWnd::Command {
     const char *name, *caption, *picture, *key, *hint;
-    std::function<void(TQL7FrameWnd&)> run; // none: this version does not have it
+    std::function<void(TQL7FrameWnd&)> run;
     EnumSet<Trait> traits{};
 };
 
@@ -118,7 +119,8 @@ std::span<const TQL7FrameWnd::Command> TQL7FrameWnd::Commands() {
          &Window::StopRecordingClick, {WithoutNetwork, RoutedKey}},
         {"mVideoRecorderButton", "Video Recorder", "videos", "", "Turn the recording into a video, frame by frame",
          &Window::mVideoRecorderButtonClick},
-        {"dxbCID", "&CID", "central-system", "", "Let real controllers run signals", nullptr},
+        {"dxbCID", "&CID", "central-system", "", "Let real controllers run signals",
+         [](Window& window) { window.scheduler.StopScheduler(); TCIOptions(&window, window.scheduler).Show(); }},
 
         {"dxbContinuous", "Continuous", "continuous", "", "At the end of the recording, play it again from its start",
          &Window::ContinuousPlay1Click, {Check, WithoutNetwork}},
@@ -206,7 +208,7 @@ void TQL7FrameWnd::BuildBackstage() {
 
 void TQL7FrameWnd::UpdateCommands() {
     for (const Command& command : Commands())
-        Item(command.name)->setEnabled(command.run && (scheduler.mFileIsReady || command.traits.Has(WithoutNetwork)));
+        Item(command.name)->setEnabled(scheduler.mFileIsReady || command.traits.Has(WithoutNetwork));
     dxPlaybackTab->setEnabled(scheduler.mFileIsReady);
     const eLineStat mouse = MapPanel1->LineStat();
     Item("dxbHand")->SetDown(mouse == lsPan || mouse == lsPanDrag);

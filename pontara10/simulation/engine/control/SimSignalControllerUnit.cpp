@@ -1,6 +1,8 @@
 #include "SimSignalControllerUnit.h"
-#include "SimActuateUnit.h"
+#include "SimCIActuateUnit.h"
 #include "SimPretimedUnit.h"
+#include "SimSchedulerUnit.h"
+#include "SimVirtualControllerUnit.h"
 
 namespace quillon {
 
@@ -22,8 +24,14 @@ bool TSignalController::HasPhase(int phase) const {
 }
 
 std::shared_ptr<::TSignalController> MakeSignalController(SimContext& context, TCNode& node) {
-    if (node.Plan()->mTimePlanControlType == PRETIMED_CONTROLLER_TYPE)
-        return std::make_shared<TPretimedController>(context, node);
+    const SIM_ControlTypeEnum control = node.Plan()->mTimePlanControlType;
+    if (control == PRETIMED_CONTROLLER_TYPE) return std::make_shared<TPretimedController>(context, node);
+    if (control == NTCIP_CONTROLLER_TYPE) return std::make_shared<TVirtualController>(context, node);
+    if (control == ACT_COORDINATED_CONTROLLER_TYPE) {
+        int type = 0, map = 0;
+        const int port = context.gScheduler.NodeCIRecordId(node.mNodeId, type, map);
+        if (auto real = port > 0 ? TActuatedCI::Create(context, node, port, type, map) : nullptr) return real;
+    }
     return std::make_shared<TActuatedController>(context, node);
 }
 

@@ -1,0 +1,12 @@
+#include "ProgramWindows.h"
+#include "SuiteApplication.h"
+#include "VantorWindow.h"
+
+int main(int argc, char** argv) {
+    SuiteApplication application(argc, argv,
+                                 {.name = "Vantor", .title = "Vantor", .settingsFile = "vantor.ini", .icon = "central-system"});
+    vantor::VantorWindow window;
+    const ProgramWindows windows(&window);
+    window.ioPage->Load();
+    window.exec();
+}

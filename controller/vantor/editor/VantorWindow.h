@@ -1,0 +1,26 @@
+#pragma once
+#include "CardPage.h"
+#include "IoMapPage.h"
+#include "SuiteDialog.h"
+
+namespace vantor {
+
+// The editor of the test box's two kinds of file. Return and Escape do nothing in it.
+class VantorWindow : public SuiteDialog {
+public:
+    VantorWindow();
+
+    void Save();
+    void reject() override; // "Exit" and the close box: asks before it discards anything
+
+    IoMapPage* const ioPage;
+    CardPage* const cardPage;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    bool MayDiscard(const char* question, const char* caption);
+};
+
+} // namespace vantor
