@@ -1,4 +1,5 @@
 #include "Dialogs.h"
+#include "FakeTestBox.h"
 #include "ScriptedPrompts.h"
 #include "SimCIOptsFrm.h"
 #include "SimSignalUnit.h"
@@ -34,7 +35,7 @@ protected:
 
 TEST_F(CIOptions, ASignalIsGivenAPortAndRunsThereAtOnce) {
     BuildCrossing(OT_SIGNAL, ACT_COORDINATED_CONTROLLER_TYPE);
-    PutFile(std::filesystem::path(std::getenv("XDG_CONFIG_HOME")) / "Kestrova/controllers.ini", "[SerialPorts]\nPort2=/nowhere\n");
+    const FakeTestBox box(2);
     const std::string name = net.NetNode(300)->GetIntNameEx(true);
     Edit([&](TCIOptions& dialog) {
         EXPECT_EQ(dialog.Port->text(), "Port: 1");

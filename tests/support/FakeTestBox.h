@@ -14,7 +14,7 @@ public:
 
     explicit FakeTestBox(int port) : master(::posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)) {
         ::unlockpt(master);
-        const std::filesystem::path device = ControllerSettings().FileName().replace_filename("port" + std::to_string(port));
+        const std::filesystem::path device = ControllerSettings().FileName().parent_path() / ("port" + std::to_string(port));
         ControllerSettings().WriteString("SerialPorts", "Port" + std::to_string(port), device.string());
         std::filesystem::remove(device);
         std::filesystem::create_symlink(::ptsname(master), device);

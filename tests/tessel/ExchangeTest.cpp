@@ -43,7 +43,7 @@ struct Exchange : testing::Test {
 };
 
 TEST_F(Exchange, TheCardGoesOutUntilTheBoxAnswersThenTheCalls) {
-    PutFile("12.mmu", "\r\n\x11\x13" "efghijklmnopqr and more");
+    PutFile(folder / "12.mmu", "\r\n\x11\x13" "efghijklmnopqr and more");
     std::filesystem::permissions("12.mmu", std::filesystem::perms::owner_read);
     Start(0x103);
     const Bytes card{0xFF, 0, 13, 10, 17, 19, 'e', 'f', 'g', 'h', 'i', 'j', 'k', 'l', 'm', 'n', 'o', 'p', 'q', 'r', 3};
@@ -135,7 +135,7 @@ TEST_F(Exchange, ADeviceThatWasUnpluggedIsTakenUpAgain) {
 TEST(Ports, EachRunsByItselfUntilItIsToldToEnd) {
     const TemporaryFolder folder;
     const CurrentFolder current(folder.path);
-    PutFile("CIDIOMAP", {"\x01\x00\x00\x01\x04\x20", 6}); // detector 1 on pin 5-6
+    PutFile(folder / "CIDIOMAP", {"\x01\x00\x00\x01\x04\x20", 6}); // detector 1 on pin 5-6
     FakeTestBox first(1), last(254);
     first.Show({});
     last.Show({{0, 0x02}});

@@ -81,7 +81,7 @@ TEST(Connectors, NoTwoPinsShareABit) {
 }
 
 TEST_F(Editor, AssigningMovesOnAndIsSaved) {
-    PutFile("CIDIOMAP", "");
+    PutFile(folder / "CIDIOMAP", "");
     Open();
     io.mapNumber->setCurrentIndex(3);
     io.mapType->setCurrentIndex(1);
@@ -131,7 +131,7 @@ TEST_F(Editor, EachBoxIsABitOfTheCard) {
 }
 
 TEST_F(Editor, SavingSparesACardThatWasNeverLoadedAndTellsOfFailures) {
-    PutFile("5.mmu", "a card");
+    PutFile(folder / "5.mmu", "a card");
     Open();
     card.intersection->setText("5");
     window.Save();

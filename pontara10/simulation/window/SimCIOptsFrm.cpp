@@ -5,6 +5,7 @@
 #include "Prompts.h"
 #include "SimSchedulerUnit.h"
 #include "StoredText.h"
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -113,11 +114,12 @@ QWidget* TCIOptions::PortSettings() {
     grid->addLayout(controller, 2, 1);
     grid->setColumnStretch(0, 1);
 
-    for (int type = 0; QRadioButton * button : {TS2, T2070, ATC}) {
+    auto* types = new QButtonGroup(this);
+    for (int type = 0; QRadioButton* button : {TS2, T2070, ATC}) {
         controller->addWidget(button);
-        connect(button, &QRadioButton::clicked, this, [this, type] { TS2Click(type); });
-        ++type;
+        types->addButton(button, type++);
     }
+    connect(types, &QButtonGroup::idClicked, this, &TCIOptions::TS2Click);
     controller->addSpacing(fontMetrics().height() / 2);
     controller->addWidget(new QLabel("I/O Mapping"));
     controller->addWidget(Mapping);
@@ -132,6 +134,8 @@ QLayout* TCIOptions::ModeRow() {
     CheckBox1->setToolTip("The controllers at the ports run their signals");
     RadioButton3->setToolTip("Simulate as fast as possible");
     RadioButton4->setToolTip("Simulate a second in a second");
+    auto* times = new QButtonGroup(this);
+    for (QRadioButton* button : {RadioButton3, RadioButton4}) times->addButton(button);
     connect(CheckBox1, &QCheckBox::toggled, this, &TCIOptions::CheckBox1Click);
     // It writes its files into the current folder, where the test boxes' library looks for them.
     QPushButton* Button1 = CommandButton("Vantor", "Edit the I/O maps and the monitor cards", [] { StartProgram("Vantor.exe"); });
