@@ -8,7 +8,8 @@ static void SecondOf255Controllers(benchmark::State& state) {
     const TemporaryFolder folder;
     std::string devices;
     for (int id = 1; id <= kControllers; ++id)
-        devices += "<device type='asc'><id>" + std::to_string(id) + "</id><database>" + std::to_string(id) + ".dat</database></device>";
+        devices +=
+            "<device type='asc'><id>" + std::to_string(id) + "</id><database>" + std::to_string(id) + ".dat</database></device>";
     PutFile(folder / "vc.xml", "<transportation>" + devices + "</transportation>");
 
     const TolvarHost host(PROGRAM_FOLDER, folder.path);

@@ -30,9 +30,7 @@ TActuatedCIData& TestboxPorts::Start(int port, int node, int typ, int map) {
     try {
         if (!maps) ReadIoMapFile(maps.emplace());
         threads[port] = std::jthread(TestboxThread, &shared, std::make_unique<TestboxExchange>(slot, *maps));
-    } catch (const std::exception&) {
-        shared.active = shared.thread_Active = 0;
-    }
+    } catch (const std::exception&) { shared.active = shared.thread_Active = 0; }
     return shared;
 }
 

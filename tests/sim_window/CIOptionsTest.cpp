@@ -27,7 +27,8 @@ protected:
     std::string Stored() {
         const IniFile settings(File(".sim"));
         std::string text;
-        for (const std::string& key : settings.ReadSection("CIMapping")) text += key + "=" + settings.ReadString("CIMapping", key) + " ";
+        for (const std::string& key : settings.ReadSection("CIMapping"))
+            text += key + "=" + settings.ReadString("CIMapping", key) + " ";
         return text;
     }
     bool UsesTestBox() { return static_cast<TSignalized*>(scheduler.Node(300))->mSignalController->UsesTestBox(); }

@@ -43,7 +43,8 @@ struct Exchange : testing::Test {
 };
 
 TEST_F(Exchange, TheCardGoesOutUntilTheBoxAnswersThenTheCalls) {
-    PutFile(folder / "12.mmu", "\r\n\x11\x13" "efghijklmnopqr and more");
+    PutFile(folder / "12.mmu", "\r\n\x11\x13"
+                               "efghijklmnopqr and more");
     std::filesystem::permissions("12.mmu", std::filesystem::perms::owner_read);
     Start(0x103);
     const Bytes card{0xFF, 0, 13, 10, 17, 19, 'e', 'f', 'g', 'h', 'i', 'j', 'k', 'l', 'm', 'n', 'o', 'p', 'q', 'r', 3};

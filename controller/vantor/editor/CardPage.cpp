@@ -14,12 +14,11 @@ namespace {
 
 constexpr int kChannels = 16;
 
-// Column n is channel n's, at the same place in every such grid; column 0 has room for a row's number.
+// Column n is channel n's, at the same place in every such grid.
 QGridLayout* ChannelGrid(QGroupBox* group, int firstChannel) {
     auto* grid = new QGridLayout(group);
-    grid->setSpacing(0);
-    for (int column = 0; column <= kChannels; ++column) {
-        grid->setColumnMinimumWidth(column, 2 * group->fontMetrics().height());
+    for (int column = 1; column <= kChannels; ++column) {
+        grid->setColumnMinimumWidth(column, group->fontMetrics().horizontalAdvance("000"));
         grid->setColumnStretch(column, 1);
         if (column >= firstChannel) grid->addWidget(new QLabel(QString::number(column)), 0, column, Qt::AlignCenter);
     }

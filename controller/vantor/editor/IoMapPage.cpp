@@ -34,9 +34,10 @@ QListWidget* FixedPitchList(int characters) {
 }
 
 IoMapPage::Lists MakeLists(Side side) {
-    const IoMapPage::Lists lists{side, FixedPitchList(2 * kNameWidth + 3), FixedPitchList(kNameWidth), new QPushButton("<-- Assign"),
-                                 new QPushButton("Remove -->")};
-    for (int function = 1; function <= FunctionCount(side); ++function) lists.functions->addItem(Padded(FunctionName(side, function)));
+    const IoMapPage::Lists lists{side, FixedPitchList(2 * kNameWidth + 3), FixedPitchList(kNameWidth),
+                                 new QPushButton("<-- Assign"), new QPushButton("Remove -->")};
+    for (int function = 1; function <= FunctionCount(side); ++function)
+        lists.functions->addItem(Padded(FunctionName(side, function)));
     lists.assign->setToolTip("Give the selected pin the selected function, and go on to the next of both");
     lists.remove->setToolTip("Leave the selected pin without a function");
     return lists;
@@ -76,7 +77,8 @@ QLayout* IoMapPage::ChoiceRows() {
     });
 
     auto* grid = new QGridLayout;
-    for (int row = 0; const char* caption : {"Map Type", "Map Number", "Description"}) grid->addWidget(new QLabel(caption), row++, 0);
+    for (int row = 0; const char* caption : {"Map Type", "Map Number", "Description"})
+        grid->addWidget(new QLabel(caption), row++, 0);
     grid->addWidget(mapType, 0, 1);
     grid->addWidget(mapNumber, 1, 1);
     grid->addWidget(note, 1, 2);

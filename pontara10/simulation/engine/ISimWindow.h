@@ -61,7 +61,7 @@ public:
     int32_t mCurVideoFrameTick = 0; // milliseconds of network time since the video began
 
     virtual bool TestBoxReady(int32_t time); // with a controller interface: the next tick is due
-    virtual uint32_t TickCount() const;                          // milliseconds; wraps round
+    virtual uint32_t TickCount() const;      // milliseconds; wraps round
     virtual void Sleep(int milliseconds);
 };
 

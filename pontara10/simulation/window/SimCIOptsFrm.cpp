@@ -69,7 +69,8 @@ public:
         for (int column = 0; column < 4; ++column) {
             QRect cell = option.rect.adjusted(ColumnStart(option.fontMetrics, column), 0, 0, 0);
             if (column < 3) cell.setRight(ColumnStart(option.fontMetrics, column + 1) - option.fontMetrics.averageCharWidth());
-            painter->drawText(cell, option.fontMetrics.elidedText(line.section('\t', column, column), Qt::ElideRight, cell.width()));
+            painter->drawText(cell,
+                              option.fontMetrics.elidedText(line.section('\t', column, column), Qt::ElideRight, cell.width()));
         }
     }
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex&) const override {
@@ -115,7 +116,7 @@ QWidget* TCIOptions::PortSettings() {
     grid->setColumnStretch(0, 1);
 
     auto* types = new QButtonGroup(this);
-    for (int type = 0; QRadioButton* button : {TS2, T2070, ATC}) {
+    for (int type = 0; QRadioButton * button : {TS2, T2070, ATC}) {
         controller->addWidget(button);
         types->addButton(button, type++);
     }
@@ -151,7 +152,8 @@ QLayout* TCIOptions::ModeRow() {
 void TCIOptions::Show() {
     std::vector<NodeNameItem> choices = scheduler.net.NodeNamesList(true, {SIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%");
     choices.insert(choices.begin(), {"0: (Not Used)", 0});
-    for (const NodeNameItem& node : choices) (new QListWidgetItem(ShownText(node.text), IntList))->setData(Qt::UserRole, node.nodeId);
+    for (const NodeNameItem& node : choices)
+        (new QListWidgetItem(ShownText(node.text), IntList))->setData(Qt::UserRole, node.nodeId);
     RefreshComList();
     ComList->setCurrentRow(0);
     ComListClick();

@@ -103,7 +103,9 @@ bool TActuatedCI::ControllerPedestrianWalkSignal(int phase) const {
 }
 
 void TActuatedCI::GetSigStat(TActStat& state, int) const {
-    state = {.bActuated = true, .calls = CallBits({mActuatedCIData.phaseCall, 16}), .pedCalls = CallBits({mActuatedCIData.pedCall, 8})};
+    state = {.bActuated = true,
+             .calls = CallBits({mActuatedCIData.phaseCall, 16}),
+             .pedCalls = CallBits({mActuatedCIData.pedCall, 8})};
     for (int channel = 1; channel <= kBoxChannels; ++channel) state.ciState[channel] = ChannelState(channel);
 }
 

@@ -36,7 +36,7 @@ private:
     bool IsCalled(int input) const { return mControllerDetectors.Holds(input) && mControllerDetectors[input].detectorCall; }
     int ChannelState(int channel) const; // red for one that the box doesn't have
 
-    TActuatedCIData mActuatedCIData{}; // calls and channels of this tick
+    TActuatedCIData mActuatedCIData{};                                       // calls and channels of this tick
     IndexedArray<int32_t, 1, kBoxChannels> mActuatedControllerPhaseClocks{}; // since the channel changed
     IndexedArray<Input, 1, 64> mControllerDetectors{};
     TActuatedCIData& mExternalCIData;
