@@ -58,12 +58,15 @@ struct MessageBuffer {
     uint16_t next; // the queues' own
     QueueId replyQueue;
     uint8_t messageKind;
-    PeerAddress peer;          // of a datagram
-    uint16_t stationAddress;   // of a frame on a serial line
-    uint8_t inputMark, ioType; // of a parallel input message
-    uint32_t savedChanges;     // of a file-write request
-    uint8_t firstOctet;        // as received; 0xC0 has been taken off the data
-    bool fromOwnUnit;          // a request of this unit's own manager, which no outside sender can claim to be
+    PeerAddress peer;           // of a datagram
+    uint16_t stationAddress;    // of a frame on a serial line
+    uint8_t protocolIdentifier; // of such a frame
+    uint8_t individual;         // a field station's message to one intersection, not to a section
+    uint8_t intersection;       // from 0, whose answer it is
+    uint8_t inputMark, ioType;  // of a parallel input message
+    uint32_t savedChanges;      // of a file-write request
+    uint8_t firstOctet;         // as received; 0xC0 has been taken off the data
+    bool fromOwnUnit;           // a request of this unit's own manager, which no outside sender can claim to be
     uint16_t dataLength;
     uint8_t data[1024];
 

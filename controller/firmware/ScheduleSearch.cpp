@@ -39,7 +39,7 @@ std::optional<DayPlanChoice> EventInForce(std::span<const DayPlan> plans, ConstB
             const int begins = event.dayPlanHour * 60 + event.dayPlanMinute;
             if (!event.dayPlanActionNumber || begins > minuteOfDay || begins <= latest) continue;
             latest = begins;
-            choice = {index, event.dayPlanActionNumber};
+            choice = {index, event.dayPlanActionNumber, uint16_t(begins)};
         }
     }
     return choice;

@@ -25,6 +25,7 @@ struct ScheduleSearch {
 
 struct DayPlanChoice {
     uint8_t eventIndex, action;
+    uint16_t minuteOfDay; // when it began
 };
 
 // The latest event up to now of a plan (from 0) and of the one that it links to (from 1).

@@ -63,7 +63,10 @@ void RunStationLogic(Station& s) {
 } // namespace
 
 void FMSstationTask(Station& s) {
-    if (s.work.unit.runActive) RunStationLogic(s);
+    if (s.work.unit.runActive)
+        RunStationLogic(s);
+    else
+        FMSudpIO(s); // the agent goes on answering
     FMSfileRequest(s);
     s.tasks.TaskComplete();
 }

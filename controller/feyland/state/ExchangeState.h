@@ -22,14 +22,14 @@ struct ExchangeReference {
 
 struct RequestBinding {
     uint8_t used;
-    firmware::Oid name;               // in the intersection's controller
+    uint8_t nameLength, name[26];     // BER content, of the object in the intersection's controller
     uint16_t stationObject;           // the row that gives or takes its value,
     firmware::ObjectIndexes instance; // and which instance of it
 };
 
 // What an answer is checked against.
 struct OutgoingRequest {
-    uint8_t pdu;
+    uint8_t pdu, broadcast;
     uint32_t requestId;
     RequestBinding binding[10];
 };
@@ -41,7 +41,7 @@ struct ExchangeState {
     int32_t currentPort;     // -1: none is timed
     uint32_t msgInUse, msgGotResponse, currentTransport;
     uint8_t requestBuffer[1024];
-    uint32_t requestLength;
+    uint16_t requestLength;
     uint16_t requestNumber;
     OutgoingRequest request;
     uint32_t polledIntersection, expectedEchoes;

@@ -17,6 +17,18 @@ enum SectionMode : uint8_t {
 enum TimebaseState : uint8_t { kNoTimebase = 1, kTimebaseInEffect, kAlgorithmReplaces };
 enum CommStatus : uint8_t { kRequestOutstanding = 1, kNoResponse, kResponded, kNotAttempted };
 
+// Command slots are numbered from 1; these have a fixed role.
+enum CommandSlotNumber : uint8_t {
+    kSyncSlot = 2,
+    kPatternSlot,
+    kSpecFunctSlot,
+    kStatusSlot,
+    kDetectorSlot,
+    kAdaptiveStatusSlot,
+    kAdaptiveConfigSlot,
+    kAdaptiveCommandSlot,
+};
+
 constexpr uint8_t kSyncOff = 255;     // of a cycle timer
 constexpr uint8_t kControlBackup = 4; // the control status of an intersection that reports nothing
 
@@ -60,6 +72,7 @@ struct IntersectionCounters {
 
 struct TimeKeeping {
     uint32_t stationSeconds, lastSecond; // local time
+    uint32_t secondBefore;               // the one seen before lastSecond
     uint32_t secondOfDay, minuteOfDay;
     uint8_t dueFlags[14]; // by frequency class 1-13; they hold for one run of the station task
 };

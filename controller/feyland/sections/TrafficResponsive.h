@@ -1,0 +1,27 @@
+#pragma once
+#include "host/FmsInstance.h"
+
+// From detectors to a section's algorithm pattern, in two ways:
+//   sensors > nine detector groups > six channels > their levels > levels-to-output table
+//   sensors > eight samples > the nearest of 24 signatures
+namespace feyland {
+
+enum SectionAlgorithm : uint8_t {
+    kNoAlgorithm = 2,
+    kThresholdAlgorithm,
+    kSignatureAlgorithm,
+    kAdaptiveAlgorithm
+}; // 1 is none too
+
+void ResetSensorSamples(Station& s);
+void FMSsensorUpdate(Station& s);    // once a second: judges and normalises the samples that have arrived
+void FMSalgorithmPeriod(Station& s); // once a second: runs both ways for each section whose period is over
+
+void ComputeSectionOutputs(Station& s, int section);
+void ComputeGroupOutputs(Station& s, int section);
+void ComputeChannels(Station& s, int section);
+int ThresholdLevel(Station& s, int section, Channel channel, int value); // 0-6
+uint8_t SelectAlgorithmPattern(Station& s, int section); // which table chose: 0 none, 1 the levels, 4-6 a channel's own
+void MatchSignatures(Station& s, int section);
+
+} // namespace feyland
