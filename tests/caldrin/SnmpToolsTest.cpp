@@ -1,10 +1,7 @@
 #include "Casc.h"
 #include "ControllerRig.h"
-#include <arpa/inet.h>
+#include "SnmpToolHost.h"
 #include <gmock/gmock.h>
-#include <poll.h>
-#include <sys/wait.h>
-#include <thread>
 
 namespace caldrin {
 namespace {
@@ -13,61 +10,31 @@ using testing::HasSubstr;
 
 const std::string kNema = " .1.3.6.1.4.1.1206.";
 
-// A host that joins the exported controller to a UDP socket on the loopback address, for the system's SNMP tools.
 class SnmpTools : public testing::Test {
 protected:
     void SetUp() override {
         rig.Start();
         unit.vcInitControl(rig.File().string().data(), 2);
         Run(1);
-        socklen_t size = sizeof address;
-        ASSERT_EQ(bind(udp, reinterpret_cast<sockaddr*>(&address), size), 0);
-        getsockname(udp, reinterpret_cast<sockaddr*>(&address), &size);
-        host = std::jthread([this](std::stop_token stop) {
-            while (!stop.stop_requested()) Exchange();
-        });
-    }
-    void TearDown() override {
-        host = {};
-        close(udp);
-    }
-
-    void Exchange() {
-        pollfd waiting{udp, POLLIN, 0};
-        if (poll(&waiting, 1, 20) <= 0) return;
-        BRENIX_UDPIO in{}, out{};
-        socklen_t size = sizeof in.peer;
-        in.length = uint16_t(recvfrom(udp, in.data, sizeof in.data, 0, reinterpret_cast<sockaddr*>(in.peer), &size));
-        unit.vcSetUdpioRx(&in);
-        unit.vcRunAll();
-        unit.vcRunAll();
-        unit.vcGetUdpioTx(&out);
-        if (out.valid) sendto(udp, out.data, out.length, 0, reinterpret_cast<sockaddr*>(out.peer), sizeof out.peer);
+        host.emplace(unit);
     }
 
     void Run(unsigned seconds) { unit.TOLVARsetData(0, kCodeRunTenths, 0, 0, 0, 0, 10 * seconds); }
 
     std::string Tool(const std::string& tool, const std::string& community, const std::string& arguments) {
-        const std::string command = "MIBS= SNMP_PERSISTENT_DIR=" + rig.folder.path.string() + " " + tool +
-                                    " -v1 -r0 -On -t30 -c '" + community +
-                                    "' 127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + arguments + " >" +
-                                    (rig.folder / "said").string() + " 2>&1";
-        exitCode = WEXITSTATUS(std::system(command.c_str()));
-        return FileContent(rig.folder / "said");
+        return host->Tool(tool, community, arguments);
     }
     std::string Set(const std::string& assignment) { return Tool("snmpset", "centralkeeper", kNema + assignment); }
     std::string Get(const std::string& name) { return Tool("snmpget", "public", kNema + name); }
 
     ControllerRig rig;
     Casc unit;
-    int udp = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0), exitCode = 0;
-    sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}};
-    std::jthread host;
+    std::optional<SnmpToolHost> host;
 };
 
 TEST_F(SnmpTools, AWalkRisesToTheEndAndShowsSecretsOnlyToTheAdmin) {
     const std::string walk = Tool("snmpwalk", "public", " .1.3.6.1");
-    EXPECT_EQ(exitCode, 0) << walk.substr(walk.size() - 300);
+    EXPECT_EQ(host->exitCode, 0) << walk.substr(walk.size() - 300);
     for (const char* expected : {".1.3.6.1.2.1.1.1.0 = STRING: \"Bellweir v76\"", "1206.4.2.1.1.2.1.8.16 = INTEGER: 35",
                                  "1206.4.2.1.7.3.1.3.16.2 = Hex-STRING: 06 05 08 07", "1206.4.2.6.4.7.0 = ", "End of MIB"})
         EXPECT_NE(walk.find(expected), walk.npos) << expected;
