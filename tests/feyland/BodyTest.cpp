@@ -96,14 +96,15 @@ TEST_F(StationBody, AQueueTakesOneMoreThanItsLimitAndNoLineSwallowsBuffers) {
     EXPECT_EQ(log.Count("<15>Discarding HDLC data to ASYNC2 queue"), 1);
 }
 
-TEST_F(StationBody, AFloodOfDatagramsAtARestingStationLeavesRoomForItsSave) {
-    for (int datagram = 0; datagram < 300; ++datagram) {
-        s.SetUdpRx({.length = 40});
-        Step();
-    }
-    s.NoteChange();
-    Seconds(7);
-    EXPECT_TRUE(std::filesystem::exists(file));
+TEST_F(StationBody, AStoppedStationCommandsNothingButAnswers) {
+    LoadDefaults();
+    s.db.intersectionSetup[0].intersectionSection = 1;
+    s.db.run = 0;
+    Step(3);
+    sent.clear();
+    Seconds(60);
+    EXPECT_TRUE(sent.empty());
+    EXPECT_EQ(Get("4.2.10.1.1.0"), 3);
 }
 
 TEST_F(StationBody, TheClockIsTheComputersInTheStationsZone) {

@@ -46,7 +46,8 @@ struct SpoiltStation : testing::Test, Central {
 
     void Spoil(Octets& octets) {
         for (int spoilt = int(random() % 3); spoilt > 0; --spoilt)
-            octets[octets.size() - 1 - random() % (random() % 4 ? std::min<size_t>(octets.size(), 20) : octets.size())] = AnyOctet();
+            octets[octets.size() - 1 - random() % (random() % 4 ? std::min<size_t>(octets.size(), 20) : octets.size())] =
+                AnyOctet();
         if (random() % 20 == 0) octets.resize(random() % 1025);
     }
 
@@ -73,7 +74,8 @@ struct SpoiltStation : testing::Test, Central {
         if (random() % 8 == 0) {
             const SnmpValue data = AnyValue(kTagOctets);
             const uint32_t address = uint32_t(random() % (random() % 2 ? 12 : random() % 2 ? 90000 : 400000));
-            binding = {Name("3.2.2.1"), Value(MemoryHeader(random() % 7, address, uint16_t(data.length), {data.data, data.data + data.length}))};
+            binding = {Name("3.2.2.1"),
+                       Value(MemoryHeader(random() % 7, address, uint16_t(data.length), {data.data, data.data + data.length}))};
         }
         MessageBuffer request{};
         BuildManagerRequest(random() % 3 ? kSetRequest : kGetRequest + random() % 2, "centralkeeper", binding, request);

@@ -37,8 +37,7 @@ void DecideAndCommand(Station& s) {
     if (s.work.unit.minutesBehind == 0) FMScommand(s);
 }
 
-void ExchangeMessages(Station& s) {
-    FMSsslDown(s);
+void TakeMessages(Station& s) {
     FMShdlcInputAll(s);
     FMSudpIO(s);
     FMSresponseTask(s);
@@ -48,7 +47,8 @@ void RunStationLogic(Station& s) {
     FMSclockSeconds(s);
     const bool newSecond = FMSdueFlags(s);
     if (newSecond) DecideAndCommand(s);
-    ExchangeMessages(s);
+    FMSsslDown(s);
+    TakeMessages(s);
     if (FMSminuteDue(s)) {
         FMSclearUnassigned(s);
         FMSofflineCheck(s);
@@ -66,7 +66,7 @@ void FMSstationTask(Station& s) {
     if (s.work.unit.runActive)
         RunStationLogic(s);
     else
-        FMSudpIO(s); // the agent goes on answering
+        TakeMessages(s); // or the agent would hear nothing, and stale requests would be carried out at the next start
     FMSfileRequest(s);
     s.tasks.TaskComplete();
 }
