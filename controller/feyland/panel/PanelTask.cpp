@@ -1,32 +1,38 @@
 #include "database/Presets.h"
-#include "panel/Panel.h"
+#include "database/StationDefaults.h"
+#include "panel/Screens.h"
+#include "sections/Sections.h"
 
 namespace feyland {
 namespace {
-
-constexpr uint16_t kMainMenu = 1, kAdaptiveMainMenu = 200;
 
 class StationPanel final : public PanelEngine {
 public:
     explicit StationPanel(Station& s) : PanelEngine(s, s.work.panel.engine, StationScreens()), s(s) {}
 
 private:
-    uint16_t FirstMenu() const override { return s.work.unit.operatingMode == 1 ? kAdaptiveMainMenu : kMainMenu; }
+    uint16_t FirstMenu() const override {
+        return s.work.unit.operatingMode == kAdaptiveOperatingMode ? kAdaptiveMainMenu : kMainMenu;
+    }
     bool HasAccessCodes() const override { return AnyAccessCode(s.db); }
     uint8_t TimeoutMinutes() const override { return s.work.unit.panelTimeOut; }
+    void BacklightKey() override {
+        if (state.terminalFlag) PanelControl(s.display, kBacklightOff);
+    }
+    void Stored() override { s.NoteChange(); }
 
     Station& s;
 };
 
 } // namespace
 
-void PanelStartUp(Station&) {}
+void PanelStartUp(Station&) {
+    StationScreens(); // made now: no step allocates
+}
 
-void PanelTask(Station&) {}
-
-const PanelContent& StationScreens() {
-    static const PanelContent content;
-    return content;
+void PanelTask(Station& s) {
+    StationPanel(s).Run();
+    s.tasks.TaskComplete();
 }
 
 bool AnyAccessCode(const StationDatabase& db) {
@@ -51,6 +57,17 @@ void InitDatabaseByFile(Station& s, uint8_t preset) {
     const int32_t operatorsLevel = std::exchange(panel.state.accessLevel, kLevelWithoutCodes);
     StationInitDatabase(panel);
     panel.state.accessLevel = operatorsLevel;
+}
+
+bool ResetCommStatus(PanelEngine& panel) {
+    Station& s = Of(panel);
+    for (int intersection = 0; intersection < kIntersections; ++intersection) {
+        s.work.sections.counters[intersection] = {};
+        s.work.sections.intersection[intersection].commStatus = kNotAttempted;
+        if (const int section = SectionOf(s, intersection); section != kNoSection)
+            for (const auto slot : {kTimeSlot, kStatusSlot, kDetectorSlot}) FMStriggerCommand(s, section, slot);
+    }
+    return true;
 }
 
 } // namespace feyland

@@ -19,7 +19,8 @@ enum CommStatus : uint8_t { kRequestOutstanding = 1, kNoResponse, kResponded, kN
 
 // Command slots are numbered from 1; these have a fixed role.
 enum CommandSlotNumber : uint8_t {
-    kSyncSlot = 2,
+    kTimeSlot = 1,
+    kSyncSlot,
     kPatternSlot,
     kSpecFunctSlot,
     kStatusSlot,

@@ -35,6 +35,7 @@ protected:
     virtual bool HasAccessCodes() const = 0;
     virtual uint8_t TimeoutMinutes() const = 0; // 255: never
     virtual bool BeepOff() const { return false; }
+    virtual void BacklightKey() { PanelControl(unit.display, kBacklightOn); } // C after the prefix
     virtual void SoftKey(uint8_t /*number*/) {}
     virtual void Stored() {}                                // the engine has written a value
     virtual void PlaceCall(int /*phase*/, bool /*call*/) {} // phase-call entry

@@ -113,6 +113,7 @@ void PanelEngine::ShowView(ViewMode view) {
 }
 
 void PanelEngine::ShowHelp(uint8_t page) {
+    if (content.help.empty()) return;
     state.helpPage = page;
     state.helpTop = 0;
     ShowView(ViewMode::Help);
@@ -153,7 +154,7 @@ void PanelEngine::PanelKeyTask(uint8_t key) {
 void PanelEngine::PrefixedKey(uint8_t key) {
     const bool inFields = state.viewMode == ViewMode::Fields;
     if (key >= '5' && key <= '8') return SoftKey(state.softKeys[key - '5']);
-    if (key == 'C') return PanelControl(unit.display, kBacklightOn);
+    if (key == 'C') return BacklightKey();
     if (key == 'F' && state.viewMode != ViewMode::Warning)
         return inFields ? ShowHelp(Screen().helpPage) : ShowView(ViewMode::Fields);
     if (key == '9') {
