@@ -70,8 +70,10 @@ const Table& AllocAdjustTable() {
         .records = {{kSsls}},
         .groups = {
             Captioned("maxAlloc", "SSL", "MaxAlloc", OfEachPhase(Number("maxSplit%d", "Phs %d", SSL(maxSplit[0])))),
-            Captioned("detCali", "detCaliTag", "Det Cali", OfEachPhase(Number("targetSaturation%d", "Phs %d", SSL(targetSaturation[0]), 0, 100))),
-            Captioned("rateLimit", "rateLimitTag", "Ratelimit", OfEachPhase(Number("rateLimit%d", "Phs %d", SSL(rateLimit[0]), 0, 100))),
+            Captioned("detCali", "detCaliTag", "Det Cali",
+                      OfEachPhase(Number("targetSaturation%d", "Phs %d", SSL(targetSaturation[0]), 0, 100))),
+            Captioned("rateLimit", "rateLimitTag", "Ratelimit",
+                      OfEachPhase(Number("rateLimit%d", "Phs %d", SSL(rateLimit[0]), 0, 100))),
             Captioned("options", "optionsTag", "Storage", OfEachPhase(Name("options%d", "Phs %d", SSL(options[0]), kFlagNames))),
             Spacer(),
             Limit("maxUtilization", "maxUtilizationTag", "Max Utilization", SSL(maxUtilization)),

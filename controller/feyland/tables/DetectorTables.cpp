@@ -16,7 +16,8 @@ const Table& DetectorGroupTable() {
             Number("detectorGroupMinSensors", "Min Sensors", FIELD(detectorGroupMinSensors)),
             Number("detectorGroupMinSamples", "Min Samples", FIELD(detectorGroupMinSamples), 0, kGroupSensors),
             Name("detectorGroupDataType", "Data Type", FIELD(detectorGroupDataType), "|Vol|Occ|V+O"),
-            Name("detectorGroupOutputSelect", "Output Select", FIELD(detectorGroupOutputSelect), "|Avg| Hi").ByPrefix("detectorGroupOu"),
+            Name("detectorGroupOutputSelect", "Output Select", FIELD(detectorGroupOutputSelect), "|Avg| Hi")
+                .ByPrefix("detectorGroupOu"),
             Number("detectorGroupSmoothFactor", "Smoothing Factor", FIELD(detectorGroupSmoothFactor), 1, 100),
             Number("detectorGroupUpdatePredictor", "Update Predictor", FIELD(detectorGroupUpdatePredictor)),
         }}},

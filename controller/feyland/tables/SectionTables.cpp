@@ -82,7 +82,8 @@ const Table& ControlModeTable() {
 
 const Table& CommandSetupTable() {
 #define FIELD(member) DB(commandSetup[0][0].member)
-    constexpr ValueNameList kMessages = "|GloblTime|SyncCntrl|PatnCntrl|SFControl|SSLStatus|DetVol/Oc|AdaptStat|AdaptConf|AdaptCmnd";
+    constexpr ValueNameList kMessages =
+        "|GloblTime|SyncCntrl|PatnCntrl|SFControl|SSLStatus|DetVol/Oc|AdaptStat|AdaptConf|AdaptCmnd";
     static const Table table{
         .root = "commandSetup",
         .requested = kFirstIndex,

@@ -48,7 +48,8 @@ const Table& ControlModeStatusTable() {
         return Shown(name, nullptr, datum).With("enum", "NONE, NOTENABLED, ENABLED, ENABLEDWITHOVERRIDE");
     };
     const auto mode = [](const char* name, Datum datum) {
-        return Shown(name, nullptr, datum).With("enum", "NONE, OTHER, TIMEBASEREVERT, ALGORITHM, TIMEBASE, CENTRAL, MANUAL, FAILED");
+        return Shown(name, nullptr, datum)
+            .With("enum", "NONE, OTHER, TIMEBASEREVERT, ALGORITHM, TIMEBASE, CENTRAL, MANUAL, FAILED");
     };
     const auto number = [](const char* name, Datum datum, const char* maximum = "255") {
         return Shown(name, nullptr, datum).With("min", "0").With("max", maximum);

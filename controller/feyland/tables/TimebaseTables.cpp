@@ -7,7 +7,8 @@ using namespace elements;
 // clang-format off
 namespace {
 
-constexpr std::array<Dimension, 2> kActionRecords{{{kActions, sizeof StationDatabase::actionTable[0]}, {kActionTasks, sizeof(ActionTask)}}};
+constexpr std::array<Dimension, 2> kActionRecords{
+    {{kActions, sizeof StationDatabase::actionTable[0]}, {kActionTasks, sizeof(ActionTask)}}};
 #define TASK(member) DB(actionTable[0][0].member)
 
 struct Calendar {
@@ -41,7 +42,8 @@ const Table& ScheduleSetupTable() {
             Number("plan", "Plan", FIELD(timeBaseScheduleDayPlan)).StoredPlus(-1),
             calendar("dow%d", FIELD(timeBaseScheduleDay), 7).Titled("Sun|Mon|Tue|Wed|Thu|Fri|Sat"),
             Label("pad1", "_MON", " "),
-            calendar("month%da", FIELD(timeBaseScheduleMonth), 12).Titled("Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec").ByPrefix("mon"),
+            calendar("month%da", FIELD(timeBaseScheduleMonth), 12).Titled("Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec")
+                .ByPrefix("mon"),
             Label("pad1", "_DOM", " "),
             calendar("dom%da", FIELD(timeBaseScheduleDate), 31),
         }}},

@@ -69,7 +69,10 @@ const Table& GeneralParmsTable() {
 }
 
 const Table& LoadDatabaseTable() {
-    static const Table table{.root = "loadDatabase", .groups = {{.name = "loadDatabaseEntries", .elements = {PresetSelection()}}}};
+    static const Table table{
+        .root = "loadDatabase",
+        .groups = {{.name = "loadDatabaseEntries", .elements = {PresetSelection()}}},
+    };
     return table;
 }
 // clang-format on
