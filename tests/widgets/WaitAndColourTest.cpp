@@ -1,3 +1,4 @@
+#include "ColourSwatch.h"
 #include "CommonColorPickerFrm.h"
 #include "CommonExceptionsUnit.h"
 #include "HexagonPalette.h"
@@ -5,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QColorDialog>
+#include <QScreen>
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
@@ -48,4 +50,23 @@ TEST(ColorPicker, PagesGoOnFromEachOtherAndCancelKeepsTheOriginal) {
     };
     EXPECT_EQ(pick([&](TfrmColorPicker& picker) { toTheRim(picker), picker.accept(); }), 0x0000FF);
     EXPECT_EQ(pick([&](TfrmColorPicker& picker) { toTheRim(picker), picker.reject(); }), 0x102030);
+}
+
+TEST(ColourSwatch, OpensItsPickerInSightAtTheEdgeOfTheScreen) {
+    for (const bool ofGrid : {false, true}) {
+        ColourSwatch swatch(ofGrid ? std::optional(go8x2) : std::nullopt);
+        swatch.SetValue(0xFFFFFF);
+        swatch.move(swatch.screen()->availableGeometry().bottomRight() - QPoint(50, 30));
+        swatch.show();
+        QTimer::singleShot(0, [&] {
+            auto* picker = qobject_cast<QDialog*>(ofGrid ? QApplication::activePopupWidget() : QApplication::activeModalWidget());
+            EXPECT_TRUE(swatch.screen()->availableGeometry().contains(picker->geometry() - QMargins(4, 4, 4, 4)));
+            auto* any = dynamic_cast<TfrmColorPicker*>(picker);
+            if (any) any->cpStandard->SetSelectedColor(Qt::red);
+            if (ofGrid) QTest::keyClick(picker, Qt::Key_Right);
+            picker->accept();
+        });
+        QTest::keyClick(&swatch, Qt::Key_Space);
+        EXPECT_EQ(swatch.Value(), 0x0000FF);
+    }
 }

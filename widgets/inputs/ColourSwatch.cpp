@@ -1,10 +1,11 @@
 #include "ColourSwatch.h"
+#include "CommonColorPickerFrm.h"
 #include "CommonExceptionsUnit.h"
 #include "QPainterDevice.h"
 #include <QKeyEvent>
 #include <QPainter>
 
-ColourSwatch::ColourSwatch(QWidget* parent, TGridOrdering grid) : QWidget(parent), ordering(grid) {
+ColourSwatch::ColourSwatch(std::optional<TGridOrdering> grid) : ordering(grid) {
     setFixedSize(44, 20);
     setFocusPolicy(Qt::TabFocus);
     setCursor(Qt::PointingHandCursor);
@@ -32,5 +33,10 @@ void ColourSwatch::keyPressEvent(QKeyEvent* event) {
 }
 
 void ColourSwatch::Pick() {
-    Guarded([this] { TColorSel(this).Show(*this, ordering); });
+    Guarded([this] {
+        if (ordering)
+            TColorSel(this).Show(*this, *ordering);
+        else
+            SetValue(TfrmColorPicker::PickColor(colour, mapToGlobal(QPoint(width(), 0))));
+    });
 }

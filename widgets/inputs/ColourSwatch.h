@@ -1,10 +1,11 @@
 #pragma once
 #include "PonColorSelFrm.h"
+#include <optional>
 
-// A button that shows a colour and picks another one.
+// A button that shows a colour and picks another one: any colour, or one of a grid's.
 class ColourSwatch : public QWidget {
 public:
-    explicit ColourSwatch(QWidget* parent = nullptr, TGridOrdering ordering = go8x6);
+    explicit ColourSwatch(std::optional<TGridOrdering> grid = {});
     Colour Value() const { return colour; }
     void SetValue(Colour value);
 
@@ -15,6 +16,6 @@ protected:
 
 private:
     void Pick();
-    TGridOrdering ordering;
+    const std::optional<TGridOrdering> ordering;
     Colour colour = 0;
 };

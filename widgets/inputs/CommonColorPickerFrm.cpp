@@ -1,6 +1,8 @@
 #include "CommonColorPickerFrm.h"
 #include "HexagonPalette.h"
 #include "QPainterDevice.h"
+#include "ScreenPlace.h"
+#include <QApplication>
 #include <QColorDialog>
 #include <QDialogButtonBox>
 #include <QGridLayout>
@@ -27,7 +29,7 @@ protected:
 } // namespace
 
 TfrmColorPicker::TfrmColorPicker(const QColor& original)
-    : SuiteDialog(nullptr, "Color Picker"), pc(new QTabWidget), cpStandard(new HexagonPalette), cpCustom(new ColourEditor) {
+    : SuiteDialog(QApplication::activeWindow(), "Color Picker"), pc(new QTabWidget), cpStandard(new HexagonPalette), cpCustom(new ColourEditor) {
     cpStandard->SetSelectedColor(original);
     cpCustom->setCurrentColor(original);
     pc->addTab(BuildStandardPage(), "Standard");
@@ -71,7 +73,8 @@ QColor TfrmColorPicker::Chosen() const {
 
 Colour TfrmColorPicker::PickColor(Colour original, const QPoint& windowOrigin) {
     TfrmColorPicker picker(QPainterDevice::ToColor(original));
-    picker.move(windowOrigin);
+    picker.adjustSize();
+    MoveWithinScreen(picker, windowOrigin);
     if (picker.exec() != Accepted) return original;
     const QColor chosen = picker.Chosen();
     return chosen.red() | chosen.green() << 8 | chosen.blue() << 16;

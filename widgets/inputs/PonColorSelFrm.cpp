@@ -3,10 +3,10 @@
 #include "ColourSwatch.h"
 #include "KeyCodes.h"
 #include "QPainterDevice.h"
+#include "ScreenPlace.h"
 #include <array>
 #include <QKeyEvent>
 #include <QMouseEvent>
-#include <QScreen>
 
 namespace {
 
@@ -105,7 +105,7 @@ int TColorSel::Show(ColourSwatch& shape, TGridOrdering ordering) {
 bool TColorSel::Show2(Colour& colour, TGridOrdering ordering, const QPoint& at) {
     SetGridOrdering(ordering);
     Preselect(colour);
-    move(at);
+    MoveWithinScreen(*this, at);
     if (exec() != Accepted) return false;
     colour = CellColour(nCOl, nRow);
     return true;

@@ -25,7 +25,7 @@ TTSScaleFrm::TTSScaleFrm(QWidget* owner)
     auto* colours = new QGroupBox("Traffic &Flow Lines Colors");
     auto* lines = new QGridLayout(colours);
     for (size_t i = 0; i < Shapes.size(); ++i) {
-        lines->addWidget(Shapes[i] = new ColourSwatch, static_cast<int>(i), 0);
+        lines->addWidget(Shapes[i] = new ColourSwatch(go25x48), static_cast<int>(i), 0);
         lines->addWidget(Shows[i] = new QCheckBox(kLines[i].first), static_cast<int>(i), 1);
     }
     lines->addWidget(ColorPrnt, static_cast<int>(Shapes.size()), 1);
