@@ -19,6 +19,19 @@ namespace {
     _(mHCM6thAccelerationRateDiff) _(mHCM6thDistBetweenStoredVehDiff)
 // clang-format on
 
+double LengthFactor(bool toMetric) {
+    return toMetric ? 3.047999902464003 : 0.328084;
+}
+
+void ConvertDetectorTemplates(TCNetwork& net, bool toMetric) {
+    const auto converted = [toMetric](int length) { return Narrow<int16_t>(Round(length * LengthFactor(toMetric))); };
+    for (const auto& layout : net.detectTemplates)
+        for (DetectorRecord& detector : layout->Detects) {
+            detector.mDetectorPosition = converted(detector.mDetectorPosition);
+            detector.mDetectorSize = converted(detector.mDetectorSize);
+        }
+}
+
 void TakeDefaults(TCNetwork& net, const TCNetwork& defaults) {
 #define TAKE(field) net.field = defaults.field;
     SAME_IN_BOTH_UNITS(TAKE)
@@ -54,6 +67,7 @@ void TSNetwork::DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCa
     const bool exists = std::filesystem::exists(source, ignored); // users need not have defaults of their own
     const bool read = exists && defaults.LoadFile(source) != LoadResult::Failed;
     if (!read && (exists || !file.empty()) && !Editor().Confirm("Continue with basic defaults?")) return;
+    if ((defaults.mIsMetric != 0) != (mIsMetric != 0)) ConvertDetectorTemplates(defaults, mIsMetric != 0);
 
     NetTrans trans(*this);
     if (categories.Has(SIM_NET_DEFAULTS)) TakeDefaults(*this, defaults);
@@ -68,7 +82,7 @@ void TSNetwork::DefaultNetSets(const std::filesystem::path& file, SIM_DefaultsCa
 
 void TSNetwork::convertUnits(bool toMetric) {
     if ((mIsMetric != 0) == toMetric) return;
-    const double length = toMetric ? 3.047999902464003 : 0.328084, speed = toMetric ? 1.6093470878864444 : 0.62137;
+    const double length = LengthFactor(toMetric), speed = toMetric ? 1.6093470878864444 : 0.62137;
     NetTrans trans(*this);
     const NetworkState settingsBefore(*this, undoMang.map);
     NetworkImage nodesBefore;
@@ -101,11 +115,7 @@ void TSNetwork::convertUnits(bool toMetric) {
         SCALE(mTravelSpeed, speed)
         for (int i = 0; i <= 2; ++i) SCALE(defSpeed[i], speed)
         mIsMetric = toMetric;
-        for (const auto& entry : detectTemplates)
-            for (DetectorRecord& detector : entry->Detects) {
-                SCALE(detector.mDetectorPosition, length)
-                SCALE(detector.mDetectorSize, length)
-            }
+        ConvertDetectorTemplates(*this, toMetric);
         for (int id = 1; id <= mMaxNodeId; ++id)
             if (TCNode* node = NetNode(id)) {
                 node->SaveForUndo();

@@ -2,6 +2,7 @@
 #include "NetworkGenerator.h"
 #include "PonDetectTempFrm.h"
 #include "PonDetectTemplUnit.h"
+#include "PonLoadDefaultsFrm.h"
 #include "PonNetsetFrm.h"
 #include "PonPhaseTempFrm.h"
 #include "PonRingBarrFrm.h"
@@ -232,6 +233,27 @@ TEST_F(SheetTest, SettingsAreLimitedOnOkAndOtherwiseStayAsTheyAre) {
 }
 
 // Into the link from node 1 to node 2 come EBT 640, NBR 90 and SBL 60: 790 vehicles.
+TEST_F(SheetTest, DefaultsOfAFileInFeetComeIntoAMetricNetworkInMetres) {
+    const TemporaryFolder folder;
+    const auto loop = [&]() -> DetectorRecord& { return net.detectTemplates.front()->Detects[1]; };
+    net.yellowTime = 43;
+    loop().mDetectorPosition = 70;
+    loop().mDetectorSize = 25;
+    ASSERT_TRUE(net.SaveFile(folder / "agency.pon", TCNetwork::SaveMode::Copy));
+    net.convertUnits(true);
+    net.yellowTime = 30;
+    loop().mDetectorPosition = loop().mDetectorSize = 1;
+
+    TLoadDefaultsDlg dialog(nullptr);
+    InDialog(dialog, [&] {
+        dialog.LoadFromFileRadio->click();
+        dialog.DefaultsFileNameEdit->setText((folder / "agency.pon").c_str());
+        dialog.accept();
+    });
+    dialog.Show(net);
+    EXPECT_EQ((std::array<int, 3>{net.yellowTime, loop().mDetectorPosition, loop().mDetectorSize}), (std::array{43, 213, 76}));
+}
+
 TEST_F(SheetTest, LinkVolumesBalanceWhatComesAndGoes) {
     ScriptedPrompts prompts{{mrOk}};
     TSApproach& link = *SApproach(*net.NetNode(2), 4);

@@ -29,7 +29,8 @@ protected:
 } // namespace
 
 TfrmColorPicker::TfrmColorPicker(const QColor& original)
-    : SuiteDialog(QApplication::activeWindow(), "Color Picker"), pc(new QTabWidget), cpStandard(new HexagonPalette), cpCustom(new ColourEditor) {
+    : SuiteDialog(QApplication::activeWindow(), "Color Picker"), pc(new QTabWidget), cpStandard(new HexagonPalette),
+      cpCustom(new ColourEditor) {
     cpStandard->SetSelectedColor(original);
     cpCustom->setCurrentColor(original);
     pc->addTab(BuildStandardPage(), "Standard");

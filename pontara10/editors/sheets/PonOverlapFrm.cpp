@@ -43,7 +43,8 @@ SheetRow PhaseListRow(SheetRow row, std::function<VirtualPhaseList&(Data&, int c
 }
 
 SheetRows PhaseRows() {
-    SheetRow weight = rows::PhaseWeight();
+    SheetRow lagging = rows::LaggingPhase(), weight = rows::PhaseWeight();
+    lagging.where = [](Cell c) { return c.phase && c.node->Plan()->SwappedPositionPhaseId(c.col) != 0; }; // even an idle one
     weight.tip = "Optimize Phase Weight (Delays).";
     weight.limits = {1, 20};
     return {ColumnNumberRow("Phase ID", AtPhase),
@@ -52,7 +53,7 @@ SheetRows PhaseRows() {
             rows::MaximumSplit(),
             rows::YellowTime(),
             rows::AllRedTime(),
-            rows::LaggingPhase(),
+            lagging,
             weight,
             rows::VehicleExtension(),
             rows::MinimumGap(),
