@@ -35,6 +35,8 @@ struct SpoiltStation : testing::Test, Central {
             s.db.controlMode[section].manualOperation = 3;
             for (const int slot : {4, 5}) s.db.commandSetup[section][slot].commandFrequency = 5;
         }
+        std::ranges::fill(s.db.retryTimes, RetryTimes{.timeout = 3, .retries = 1});
+        hurry = random() % 2 ? 400 : 20;
         s.db.systemEnable = 1;
         s.db.adaptive.ssm[0] = {{1, 2, 3}, kProgression};
         s.database.Save();
@@ -54,7 +56,7 @@ struct SpoiltStation : testing::Test, Central {
     SnmpValue AnyValue(uint8_t tag) {
         if (IsIntegerTag(tag)) return Number(random() % 8 ? AnyOctet() : uint32_t(random()), tag);
         if (tag == kTagOid) return AnyInstance().name;
-        Octets octets(random() % (random() % 2 ? 8 : 130));
+        Octets octets(random() % 3 ? random() % 130 : random() % 8);
         std::ranges::generate(octets, [&] { return AnyOctet(); });
         return Value(octets);
     }
@@ -105,7 +107,7 @@ struct SpoiltStation : testing::Test, Central {
 
     // A step in which the station is answered if it has asked, else sent a spoilt request; time flies.
     void HostileStep() {
-        now += std::chrono::milliseconds(random() % 400);
+        now += std::chrono::milliseconds(random() % hurry);
         const bool asked = !sent.empty() && sent.back().peer[6] == 1;
         Octets content = asked ? AnswerTo({sent.back().data, sent.back().length}) : AnyRequest();
         if (!asked) Spoil(content);
@@ -126,6 +128,7 @@ struct SpoiltStation : testing::Test, Central {
         return count - MessageQueues::kSystemPoolSize;
     }
 
+    unsigned hurry = 0;                 // milliseconds that a step may skip; adaptive operation starts over when the clock jumps
     CurrentFolder current{folder.path}; // the panel's exports go there
     std::mt19937 random{unsigned(Wanted("FUZZ_SEED", 29))};
 };
