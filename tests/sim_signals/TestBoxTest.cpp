@@ -16,6 +16,11 @@ protected:
         SaveCIConfig(net, config);
         scheduler.UpdateNetwork();
     }
+    static void AddPedestrians(TCPhase& phase) {
+        phase.mIsPedestrianPhase = true;
+        phase.nNumPeds = 600;
+        phase.mWalkTime = phase.mFlashDontWalkTime = 50;
+    }
     TActStat State() {
         TActStat state;
         Signal().GetSigStat(state);
@@ -31,9 +36,10 @@ protected:
 };
 
 // In the default map of this type the bytes 0, 1 and 2 of the lamps are the reds, yellows and greens of the channels 1 to 8,
-// and byte 0 of the calls has the detectors 1 to 8.
+// and 0x08 of byte 3 stops the pedestrians of phase 4. Byte 0 of the calls has the detectors 1 to 8, byte 1 the buttons.
 TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
-    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE, [](NetworkBuilder& builder, TCTimePlan&) {
+    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE, [](NetworkBuilder& builder, TCTimePlan& plan) {
+        AddPedestrians(*plan.GetCPhaseObject(4));
         for (const char* leg : {"SB", "EB", "WB"}) builder.Leg(kNode, leg, {1, 0}, {1, 0}, {0, 0, true});
         builder.Leg(kNode, "NB", {1, 0}, {1, 900}, {0, 0, true});
     });
@@ -44,13 +50,12 @@ TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
         editor.Save();
     }
     FakeTestBox box(4);
-    box.Show({{0, 0xFF}});
     Schedule(1, 1);
     Connect(4, 2);
     const auto follows = [&](const std::string& lamps) {
         return Eventually([&] {
             Tick(*Signal().mSignalController);
-            return Shown(*Signal().mSignalController) == lamps + " 9G 10G 11G 12G 13G 14G 15G 16G"; // those are never lit
+            return Shown(*Signal().mSignalController) == lamps + " 9G 10G 11G 12G 13G 15G 16G"; // those are never lit
         });
     };
     const auto passedWithin = [&](int seconds) {
@@ -61,13 +66,14 @@ TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
         }
         return passed.size();
     };
-    box.Show({{0, 0x7F}, {1, 0x80}});
+    box.Show({{0, 0x7F}, {1, 0x80}, {3, 0x08}});
     ASSERT_TRUE(follows("8Y"));
     scheduler.BeginSchedulerSimulationInterval(true);
 
     EXPECT_EQ(passedWithin(90), 0u);
     EXPECT_EQ(State().calls, PhaseBit(2));
-    EXPECT_TRUE(Eventually([&] { return box.LastFrame() == FakeTestBox::Calls({{0, 0x02}}); }));
+    EXPECT_EQ(State().pedCalls, PhaseBit(4));
+    EXPECT_TRUE(Eventually([&] { return box.LastFrame() == FakeTestBox::Calls({{0, 0x02}, {1, 0x08}}); }));
 
     box.Show({{0, 0xFD}, {2, 0x02}});
     ASSERT_TRUE(follows("2G"));
@@ -143,12 +149,7 @@ TEST_F(RealController, ADetectorCallsItsOwnChannelOrElseThePhasesOfItsLane) {
 }
 
 TEST_F(RealController, AVirtualOneIsTimedByItsPlanAndShowsThatOnItsChannels) {
-    BuildSignal(NTCIP_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
-        TCPhase& phase = *plan.GetCPhaseObject(4);
-        phase.mIsPedestrianPhase = true;
-        phase.nNumPeds = 600;
-        phase.mWalkTime = phase.mFlashDontWalkTime = 50;
-    });
+    BuildSignal(NTCIP_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) { AddPedestrians(*plan.GetCPhaseObject(4)); });
     ASSERT_TRUE(Signal().drawn.VirtualHeads());
     Schedule(10, 180);
     std::map<int, ByPhase<int32_t>> channels;

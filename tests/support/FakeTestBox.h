@@ -5,6 +5,7 @@
 #include <map>
 #include <mutex>
 #include <unistd.h>
+#include <utility>
 
 // A test box at the far end of a pseudo-terminal, which the test's own settings make serial port `port`.
 class FakeTestBox {

@@ -1,5 +1,7 @@
 #include "Connectors.h"
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 namespace vantor {
 namespace {
