@@ -54,7 +54,7 @@ TEST_F(RealController, GetsTheCallsOfTheTrafficAndRunsItsSignals) {
     Connect(4, 2);
     const auto follows = [&](const std::string& lamps) {
         return Eventually([&] {
-            Tick(*Signal().mSignalController);
+            Signal().mSignalController->IncrementControllerTime(); // the traffic stands still meanwhile
             return Shown(*Signal().mSignalController) == lamps + " 9G 10G 11G 12G 13G 15G 16G"; // those are never lit
         });
     };
