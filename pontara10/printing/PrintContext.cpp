@@ -185,10 +185,18 @@ void TPrintContext::PrintCells(std::string_view txt, int firstCol) {
     Lettering::Anchor anchor = Lettering::Anchor::Left;
     std::size_t stopsUsed = 0;
     int x = 0;
+    double written = 0; // where the last text ends
+    const double gap = lettering.Width(std::string_view(" "));
     for (int cell = 0;; ++cell) {
         const std::size_t end = txt.find_first_of(kSeparators);
         if (cell < kLabelCells || cell >= firstCol + kLabelCells) {
-            lettering.Write(*Canvas(), QPointF(leftMargin + x, mPageCurY + topMargin), anchor, txt.substr(0, end));
+            const std::string_view text = txt.substr(0, end);
+            const QPointF top(leftMargin + x, mPageCurY + topMargin);
+            if (anchor == Lettering::Anchor::Right)
+                lettering.WriteCondensed(*Canvas(), top, text, x - written - gap);
+            else
+                lettering.Write(*Canvas(), top, anchor, text);
+            if (!text.empty()) written = anchor == Lettering::Anchor::Right ? x : x + lettering.Width(text);
             if (stopsUsed == tabPos.size()) return;
             x = tabPos[stopsUsed++];
         }

@@ -9,6 +9,7 @@
 namespace {
 constexpr int kPointsPerInch = 72, kTwipsPerInch = 1440;
 constexpr double kLineSpacing = 1.2;
+constexpr double kSmallest = 0.7; // of its size, to which a text shrinks for lack of room
 } // namespace
 
 // ---- letters ----
@@ -36,8 +37,16 @@ void TPrintContext::Lettering::Write(QPainter& canvas, QPointF top, Anchor ancho
     for (const QGlyphRun& run : letters.runs) canvas.drawGlyphRun(top, run);
 }
 
+void TPrintContext::Lettering::WriteCondensed(QPainter& canvas, QPointF top, std::string_view text, double room) {
+    if (text.empty() || Width(text) <= room) return Write(canvas, top, Anchor::Right, text);
+    canvas.save();
+    canvas.translate(top);
+    canvas.scale(std::max(room / Width(text), kSmallest), 1);
+    Write(canvas, {}, Anchor::Right, text);
+    canvas.restore();
+}
+
 void TPrintContext::Lettering::WriteWithin(QPainter& canvas, QPointF top, Anchor anchor, const QString& text, double room) const {
-    constexpr double kSmallest = 0.7;
     if (text.isEmpty()) return;
     QFont fitting = font;
     if (Width(text) > room)

@@ -9,7 +9,10 @@ public:
     explicit Lettering(const QFont& font);
 
     double Width(const QString& text) const { return metrics.horizontalAdvance(text); }
+    double Width(std::string_view text) { return text.empty() ? 0 : Shape(text).width; }
     void Write(QPainter& canvas, QPointF top, Anchor anchor, std::string_view text);
+    // Ends at `top`. What is longer than the room is written in narrower letters, as far as those can be read.
+    void WriteCondensed(QPainter& canvas, QPointF top, std::string_view text, double room);
     // What is longer than the room is written smaller, and cut in its middle if that is not enough.
     void WriteWithin(QPainter& canvas, QPointF top, Anchor anchor, const QString& text, double room) const;
 

@@ -51,7 +51,7 @@ constexpr SectionRow kSections[] = {
     {rptACSplit, Bars<rptACSplit>, true},
     {rptACStart, Bars<rptACStart>, true},
     {rptACDetail, Bars<rptACDetail>, true},
-    {rptLeft, Section<&TReportWriter::DoPermittedLeftReport>, true},
+    {rptLeft, Section<&TReportWriter::DoPermittedLeftWorksheet>, true},
     {rptHCM6thSignalizedSummary, DoCreateReportSignalizedSummary<Hcm6th>},
     {rptHCM6thSignalizedDetail, DoCreateReportSignalizedDetail<Hcm6th>},
     {rptHCM6thRoundaboutDetail, DoCreateReportRoundabout<Hcm6th>},

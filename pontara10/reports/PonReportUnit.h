@@ -53,7 +53,7 @@ public:
     void DoCreateReportHCM2000Unsignalized(TCNode& node);
     void DoTimingReport(TCNode& node);
     void DoActuatedReport(TCNode& node, TReportType report);
-    void DoPermittedLeftReport(TCNode& node);
+    void DoPermittedLeftWorksheet(TCNode& node);
 
 private:
     bool StartContext(const std::filesystem::path& textFile, QPainter* canvas);

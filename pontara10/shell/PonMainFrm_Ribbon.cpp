@@ -1,6 +1,8 @@
+#include "ApproachToolBar.h"
 #include "PonDevPanelFrm.h"
 #include "PonMainFrm.h"
 #include "PonNodeUnit.h"
+#include "ReportCommands.h"
 #include "StoredText.h"
 #include "viewBase.h"
 #include <QApplication>
@@ -23,24 +25,10 @@ const DownRule kDownRules[] = {
     {"dxbSigning", {cwTiming}},
     {"dxbPhase", {cwPhase}},
     {"dxbHCM2010Edition", {cwHCM2010AutoForm, cwHCM2010PedForm, cwHCM2010BicycleForm, cwHCM2010RoundaboutPropertyForm}},
-    {"dxbHCM6thEdition", {cwHCM6thAutoForm, cwHCM6thPedForm, cwHCM6thBicycleForm, cwHCM6thRoundaboutPropertyForm}},
+    {"dxbHCM6thEdition",
+     {cwDXHCM6thAuto, cwHCM6thAutoForm, cwHCM6thPedForm, cwHCM6thBicycleForm, cwHCM6thRoundaboutPropertyForm}},
     {"dxbTimeSpace", {cwTimeSpace}},
 };
-
-// Beside one of these the map is what "Print Window" prints.
-constexpr eChildWindow kSheetsBesideThePrintedMap[] = {cwLane,
-                                                       cwVolume,
-                                                       cwTiming,
-                                                       cwPhase,
-                                                       cwHCM2010AutoForm,
-                                                       cwHCM2010PedForm,
-                                                       cwHCM2010RoundaboutPropertyForm,
-                                                       cwHCM6thAutoForm,
-                                                       cwHCM6thPedForm,
-                                                       cwHCM6thRoundaboutPropertyForm,
-                                                       cwVirtualController,
-                                                       cwSimulate,
-                                                       cwDetector};
 
 } // namespace
 
@@ -48,11 +36,10 @@ CommandContext TfrmPontaraMain::ContextOfCommands() const {
     const TCNode* node = CurrentNode();
     const bool chosen = node && FFrameNodeId > 0;
     const int control = node && node->IsUnsig() ? node->mUnsigNodeType : NONE_CONTROLLER_TYPE;
-    const bool besideMap = !FChildFormIsFullScreen && std::ranges::count(kSheetsBesideThePrintedMap, FCurrentFormType) > 0;
     CommandContext now;
     now.map = Map() != nullptr;
     now.mapInFront = FCurrentFormType == cwMap;
-    now.printable = (now.map && (now.mapInFront || besideMap)) || FCurrentFormType == cwTimeSpace;
+    now.printable = (now.map && (now.mapInFront || IsPrintableSheet(FCurrentFormType))) || FCurrentFormType == cwTimeSpace;
     now.node = chosen && FFrameApproachId == 0;
     now.approach = chosen && FFrameApproachId > 0;
     now.several = FSelectedNodeIdList.Len() > 1;
@@ -122,7 +109,13 @@ void TfrmPontaraMain::UpdateNodeLabel() {
         name = FCurrentArt + (FCurrentZne == "%any%" ? "" : " (Zone:" + FCurrentZne + ")");
     pnlIntersection->setText(ShownText(name));
 
-    pnlNodeIntersection->setGeometry(ChildFormPanel->width() - kNodeLabelWidth, 0, kNodeLabelWidth, kNodeLabelHeight);
+    // In a narrow window it gives way to the buttons and tabs of the sheet in front.
+    constexpr int kNarrowest = 160;
+    const QWidget* front = GetCurrentChildForm();
+    const QWidget* bar = front ? front->findChild<QWidget*>(ApproachToolBar::kName, Qt::FindDirectChildrenOnly) : nullptr;
+    const int room = ChildFormPanel->width() - (bar ? bar->sizeHint().width() : 0);
+    const int width = std::clamp(room, kNarrowest, kNodeLabelWidth);
+    pnlNodeIntersection->setGeometry(ChildFormPanel->width() - width, 0, width, kNodeLabelHeight);
     pnlNodeIntersection->raise();
 }
 

@@ -1,5 +1,6 @@
 #include "Hcm6thComponent.h"
 #include "HcmWindow.h"
+#include "Printer.h"
 #include <QComboBox>
 #include <QTabBar>
 #include <random>
@@ -62,6 +63,37 @@ TEST_F(HcmWindow, AWorkZoneTakesThePresentWidthUntilOneIsEntered) {
     EXPECT_EQ(std::stod(Text("NBT", "Total Approach Width")), 48);
     Enter("NBT", "Total Approach Width", "24");
     EXPECT_NEAR(std::stod(Text("NBT", "HCM 6th Capacity (veh/h)")), 1261.6 * 0.858 / (1 - 0.0057 * 12), 1);
+}
+
+TEST_F(HcmWindow, F12EmptiesAListOfPhases) {
+    StartWithSignal();
+    Open(cwHCM2010AutoForm);
+    ASSERT_NE(net.NetNode(1)->GetLG(NB, LN_THRU)->ProtPhases()[0], 0);
+    Go("NBT", "Protected Phases");
+    Press(Qt::Key_F12);
+    EXPECT_EQ(net.NetNode(1)->GetLG(NB, LN_THRU)->ProtPhases()[0], 0);
+}
+
+TEST_F(HcmWindow, PrintWindowWritesTheReportOfAFullSheet) {
+    StartWithSignal();
+    Open(cwHCM2010AutoForm);
+    ChosenPrinter().name.clear();
+    ChosenPrinter().askedFor = true;
+    const ScriptedPrompts saveAs{{.files = {folder / "sheet.pdf"}}};
+    window.Item("dxbPrintWindow")->trigger();
+    EXPECT_TRUE(std::filesystem::exists(folder / "sheet.pdf"));
+}
+
+TEST_F(HcmWindow, TheNodeLabelLeavesTheTabsFreeInANarrowWindow) {
+    StartWithSignal();
+    window.resize(900, 600);
+    for (const eChildWindow kind : {cwDXHCM6thAuto, cwHCM6thBicycleForm}) {
+        Open(kind);
+        const auto* tabs = window.GetCurrentChildForm()->findChild<QTabBar*>();
+        EXPECT_LE(tabs->mapTo(window.ChildFormPanel, tabs->rect().topRight()).x(),
+                  window.findChild<QWidget*>("pnlNodeIntersection")->x());
+        EXPECT_TRUE(window.Item("dxbHCM6thEdition")->Down());
+    }
 }
 
 TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {

@@ -149,11 +149,14 @@ TEST_F(MainWindow, ButtonsFollowTheSelection) {
     EXPECT_FALSE(window.Item("dxbMapView")->Down());
 }
 
-TEST_F(MainWindow, PrintsTheMapWhereItIsSeen) {
+TEST_F(MainWindow, PrintsTheMapAndSheetsThatHaveAReport) {
     const RibbonItem& print = *window.Item("dxbPrintWindow");
     EXPECT_TRUE(print.isEnabled());
     window.DoOpenPropertyForm(cwLane, West, 0, true, fvFullScreen);
+    EXPECT_TRUE(print.isEnabled());
+    window.DoOpenPropertyForm(cwNodeEdit, West, 0, true, fvSidePanel);
     EXPECT_FALSE(print.isEnabled());
+    window.DoOpenPropertyForm(cwLane, West, 0, true, fvFullScreen);
     window.DoSetCurrentCell({4, 4, 1});
     window.DoShowPropForm(cwLane); // over to the side panel
     EXPECT_TRUE(print.isEnabled());

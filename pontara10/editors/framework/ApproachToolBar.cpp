@@ -9,6 +9,7 @@ constexpr int kBarHeight = 33, kButtonSize = 25;
 }
 
 ApproachToolBar::ApproachToolBar(QWidget* parent) : QWidget(parent) {
+    setObjectName(kName);
     setFixedHeight(kBarHeight);
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(4, 0, 4, 0);

@@ -7,9 +7,9 @@
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonTIAVolumes.h"
-#include "ResultRow.h"
 #include "SignalMovement.h"
 #include "SignalRows.h"
+#include "TableRows.h"
 #include "UsUnits.h"
 #include "WorkZone.h"
 
@@ -47,9 +47,9 @@ SheetRow HcmHeavyVehicles() {
 
 namespace {
 
-SheetRow Reworded(SheetRow row, const char* label, const char* tip = nullptr) {
-    row.label = label;
-    if (tip) row.tip = tip;
+// F12 takes all phases from the list.
+SheetRow EmptiedByRevert(SheetRow row) {
+    row.revert = [store = row.store](Cell c) { store(c, {}); };
     return row;
 }
 
@@ -90,34 +90,35 @@ template <class E> struct MovementRows {
     }
 
     static SheetRows Phases() {
-        return {
-            rows::LaggingPhase(),
-            rows::TurnType(),
-            rows::ProtectedPhases(),
-            rows::PermittedPhases(),
-            Reworded(rows::VehicleExtension(), "Passage Time (s)",
-                     "Passage time (s) equals Vehicle Extension or Maximum Gap (Time Detector extends green.)"),
-            Reworded(rows::MinimumInitial(), "Minimum Green (s)", "Minimum Green Time also called Minimum Initial Green Time,  "),
-            rows::MaximumSplit(),
-            rows::YellowTime(),
-            rows::AllRedTime(),
-            {.label = "Maximum Green (s)",
-             .tip = "Maximum Green (s) equals (\"Maximum Split\" - \"Yellow Time\" - \"All-Red Time\")",
-             .decimals = 1,
-             .where = AtPhase,
-             .show = [](Cell c) { return c.phase->maxSplit - c.phase->PhaseYelPlusRedTime(); }},
-            rows::WalkTime(),
-            rows::FlashDontWalk(),
-            {.label = "Walk+ ped. clear (s)",
-             .tip = "Sum of \"Walk Time\" plus \"Flash Dont Walk\".",
-             .type = riOverride,
-             .decimals = 1,
-             .limits = {0, 1800},
-             .where = [](Cell c) { return AtPedestrianPhase(c) && TookPart(c); },
-             .show = WalkAndClearance,
-             .revert = AskAboutWalkAgain},
-            rows::RecallMode(),
-            rows::DualEntry()};
+        return {rows::LaggingPhase(),
+                rows::TurnType(),
+                EmptiedByRevert(rows::ProtectedPhases()),
+                EmptiedByRevert(rows::PermittedPhases()),
+                Labelled("Passage Time (s)",
+                         Tipped("Passage time (s) equals Vehicle Extension or Maximum Gap (Time Detector extends green.)",
+                                rows::VehicleExtension())),
+                Labelled("Minimum Green (s)",
+                         Tipped("Minimum Green Time also called Minimum Initial Green Time,  ", rows::MinimumInitial())),
+                rows::MaximumSplit(),
+                rows::YellowTime(),
+                rows::AllRedTime(),
+                {.label = "Maximum Green (s)",
+                 .tip = "Maximum Green (s) equals (\"Maximum Split\" - \"Yellow Time\" - \"All-Red Time\")",
+                 .decimals = 1,
+                 .where = AtPhase,
+                 .show = [](Cell c) { return c.phase->maxSplit - c.phase->PhaseYelPlusRedTime(); }},
+                rows::WalkTime(),
+                rows::FlashDontWalk(),
+                {.label = "Walk+ ped. clear (s)",
+                 .tip = "Sum of \"Walk Time\" plus \"Flash Dont Walk\".",
+                 .type = riOverride,
+                 .decimals = 1,
+                 .limits = {0, 1800},
+                 .where = [](Cell c) { return AtPedestrianPhase(c) && TookPart(c); },
+                 .show = WalkAndClearance,
+                 .revert = AskAboutWalkAgain},
+                rows::RecallMode(),
+                rows::DualEntry()};
     }
 
     // ---- traffic ----
@@ -150,7 +151,7 @@ template <class E> struct MovementRows {
                  .where = [](Cell c) { return !c.net.mUseBaseSatFlowRate; },
                  .show = [](Cell c) { return c.group->mIdealFlow; },
                  .store = [](Cell c, const Entry& entry) { hcm6th::SetIdealSatdFlow(*c.group, entry.value); }},
-                Only(AtLanes, Reworded(rows::HcmHeavyVehicles(), "Percent Heavy Vehicles (%)")),
+                Only(AtLanes, Labelled("Percent Heavy Vehicles (%)", rows::HcmHeavyVehicles())),
                 {.label = "Lane Utilization Adj.Factor",
                  .tip = "Lane Utilization Factor for multi-lane approaches (0.20 to 1.00)",
                  .type = riOverDec,

@@ -3,7 +3,7 @@
 #include "HcmSignalAnalysis.h"
 #include "PonNodeSUnit.h"
 #include "Prompts.h"
-#include "ResultRow.h"
+#include "TableRows.h"
 #include "UsUnits.h"
 
 namespace {
@@ -111,15 +111,11 @@ SheetRows CalibrationRows(const HcmEdition& edition) {
     // clang-format on
 }
 
-SheetRow Labelled(const char* label, SheetRow row) {
-    row.label = label;
-    return row;
-}
-
 } // namespace
 
-template <class E> void SignalNodeSheet<E>::EmbedInView() {
+template <class E> void SignalNodeSheet<E>::EmbedInView(int headerHeight) {
     inView = true;
+    mPropSheet->SetRowHeights(0, headerHeight);
     Panel1->hide();
     show();
 }

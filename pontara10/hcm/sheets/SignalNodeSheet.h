@@ -8,7 +8,8 @@ public:
     explicit SignalNodeSheet(IMainWindow& main) : NodeSheet(main, ClassIn<E>("NodeForm"), TitleIn<E>("INTERSECTION")) {}
     eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010NodeForm); }
 
-    void EmbedInView(); // in a window that is no sheet, which has analysed the node whenever it refills this one
+    // In a window that is no sheet, which has analysed the node whenever it refills this one. The rows line up with its grid's.
+    void EmbedInView(int headerHeight);
 
 protected:
     void Calculate() override;

@@ -35,7 +35,9 @@ SignalSettingsSheet<E>::SignalSettingsSheet(IMainWindow& main)
 template <class E> std::string SignalSettingsSheet<E>::Analyse(TCNode& node) {
     if (E::is6th) OpenLanesFollow(node);
     std::string refusal;
-    HcmSignalAnalysis<E>::PerformComputation(AsSignal(&node), true, refusal);
+    try {
+        HcmSignalAnalysis<E>::PerformComputation(AsSignal(&node), true, refusal);
+    } catch (const std::exception& failure) { return failure.what(); } // to the log, as a refusal goes
     return refusal;
 }
 

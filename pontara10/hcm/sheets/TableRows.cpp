@@ -19,3 +19,13 @@ CellValue CellValueOf(const RowFormat& format, const Figure& figure) {
 SheetRow EmptyRow(const char* tip) {
     return {.tip = tip, .show = [](Cell) { return ""; }};
 }
+
+SheetRow Labelled(const char* label, SheetRow row) {
+    row.label = label;
+    return row;
+}
+
+SheetRow Tipped(const char* tip, SheetRow row) {
+    row.tip = tip;
+    return row;
+}

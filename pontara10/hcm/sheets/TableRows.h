@@ -9,6 +9,10 @@ SheetRow SheetRowOf(const RowFormat& format); // that shows and stores nothing y
 CellValue CellValueOf(const RowFormat& format, const Figure& figure);
 SheetRow EmptyRow(const char* tip = "Blank");
 
+// A shared row as one sheet has it
+SheetRow Labelled(const char* label, SheetRow row);
+SheetRow Tipped(const char* tip, SheetRow row);
+
 // `columnOf` answers what a cell's column stands for, or none for one that stays empty. With `reverts`, F12 brings the computed
 // value of an overridable row back.
 enum class Reverts { No, Yes };

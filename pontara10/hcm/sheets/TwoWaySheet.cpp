@@ -46,11 +46,6 @@ SheetRow Shown(SheetRow row) {
     return row;
 }
 
-SheetRow Tipped(SheetRow row, const char* tip) {
-    row.tip = tip;
-    return row;
-}
-
 SheetRow StorageLength() {
     SheetRow row = Shown(rows::StorageLength());
     row.where = [where = row.where](Cell c) {
@@ -82,8 +77,8 @@ SheetRows InputRows(const HcmEdition& edition) {
              .tip = "Grade is slope percentage (-15% to 15%).",
              .where = AtMainMovement,
              .show = [](Cell c) { return c.approach->mGrade; }},
-            Tipped(rows::HcmPeakHourFactor(), "Adjustment for Growth (0.5 to 3.0)"),
-            Tipped(Shown(rows::GrowthFactor()), "Growth Rate (Percentage). With 100 meaning there is no change."),
+            Tipped("Adjustment for Growth (0.5 to 3.0)", rows::HcmPeakHourFactor()),
+            Tipped("Growth Rate (Percentage). With 100 meaning there is no change.", Shown(rows::GrowthFactor())),
             rows::HcmAdjustedFlow(),
             Shown(rows::HcmHeavyVehicles()),
             rows::RightTurnChannelized(),
@@ -103,8 +98,8 @@ public:
                 Headway("Critical Headway Stage 1", &Movement::_criticalHeadway_stage1, edition.criticalHeadwayStage1),
                 Headway("Critical Headway Stage 2", &Movement::_criticalHeadway_stage2, edition.criticalHeadwayStage2),
                 Headway("Follow-up Headway", &Movement::_followUpHeadway, edition.followUpHeadway),
-                Tipped(Capacity("Potential Capacity-1 Maneuver", &Movement::_potentialCapacity, "~ "),
-                       "Potential Capacity-1 Maneuver)"),
+                Tipped("Potential Capacity-1 Maneuver)",
+                       Capacity("Potential Capacity-1 Maneuver", &Movement::_potentialCapacity, "~ ")),
                 TimeBlocked(),
                 Capacity("Movement Capacity-1 Maneuver", &Movement::_movementCapacity, "~"),
                 Capacity("Movement Capacity-2 Maneuver", &Movement::_movementCapacity_TwoStage, "~ ")};
@@ -177,7 +172,7 @@ private:
 using Role = const TwscMovement&;
 
 std::string ApproachDelay(Role c) {
-    constexpr double kOverCapacity = -2, kNotComputed = -1, kLongDelay = 300;
+    using namespace twsc;
     const double delay = c.approach->controlDelay_approach;
     return delay == kOverCapacity ? "~" : delay == kNotComputed ? "+" : (delay > kLongDelay ? "$ " : "") + General(delay);
 }

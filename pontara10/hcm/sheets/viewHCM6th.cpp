@@ -21,7 +21,7 @@ TviewHCM6thForm::TviewHCM6thForm(IMainWindow& main)
     body->addWidget(FrameSplitPicImage, 2, 0, 1, 2);
     body->setRowStretch(1, 1);
     body->setColumnStretch(1, 1);
-    mHCM6thNodeForm->EmbedInView();
+    mHCM6thNodeForm->EmbedInView(TviewModelHCM6th::kHeaderHeight);
 
     FrameNavigationBar->OnGoto = [this](int d) { Guarded([&] { GotoD(d); }); };
     FrameNavigationBar->OnClose = [this] { Guarded([&] { Main.DoOpenPropertyForm(cwMap, -1, 0, true, fvUseCurrent); }); };

@@ -7,6 +7,8 @@ class IMainWindow;
 // The state of the 6th edition's screen for a signal: a record for each lane group, a field for each setting or result.
 class TviewModelHCM6th : public TviewModelBaseGrid {
 public:
+    static constexpr int kHeaderHeight = 44; // pixels, of the records' pictures and labels
+
     explicit TviewModelHCM6th(IMainWindow& main);
 
     // Analyses the node, which may ask the user. With a message the former node stays bound.

@@ -290,7 +290,7 @@ private:
 } // namespace
 
 void TviewModelHCM6th::DoBuildGridColumns() {
-    constexpr int kHeaderHeight = 44, kLabelTop = 27;
+    constexpr int kLabelTop = 27;
     const auto DrawCellFieldLabel = [this](const TGridRow& row, QPainter& canvas, const QRect& place) {
         Main.DoCopyPic(place, canvas, row.fPicIndex, true, QPainter::CompositionMode_SourceOver);
         DrawCellText(canvas, place.adjusted(0, kLabelTop, 0, 0), Qt::AlignHCenter, row.fLabel);

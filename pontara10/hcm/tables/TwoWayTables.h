@@ -4,6 +4,11 @@
 
 // The results of a two-way stop.
 
+namespace twsc {
+constexpr double kOverCapacity = -2, kNotComputed = -1; // in place of the engine's figures
+constexpr double kLongDelay = 300;                      // seconds, beyond which a delay gets a sign
+} // namespace twsc
+
 // ---- movements: sheet and report print them with different signs, and share where they are found ----
 
 struct TwscMovement {

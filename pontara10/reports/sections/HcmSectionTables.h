@@ -10,6 +10,14 @@ template <class Column> void Append(TableRows<Column>& rows, const TableRows<Col
     rows.insert(rows.end(), more.begin(), more.end());
 }
 
+// The rows have cells only in some columns, besides their own conditions.
+template <class Column>
+TableRows<Column> FilledWhen(std::type_identity_t<bool (*)(const Column&)> applies, TableRows<Column> rows) {
+    for (TableRow<Column>& row : rows)
+        row.filledWhen = [=, also = row.filledWhen](const Column& c) { return applies(c) && (!also || also(c)); };
+    return rows;
+}
+
 // `subjectOf` gives what the results are about in a column, or a pointer to it; null leaves the cell empty.
 template <class Column, class Subject, class SubjectOf>
 TableRows<Column> PrintedRows(const ResultRows<Subject>& results, SubjectOf subjectOf, TLineFormat firstFormat = lfNone) {

@@ -85,12 +85,6 @@ template <class E> struct LaneGroupTable {
         return row;
     }
 
-    static Rows FilledWhen(bool (*applies)(const Column&), Rows rows) {
-        for (Row& row : rows)
-            row.filledWhen = [=, also = row.filledWhen](const Column& c) { return applies(c) && (!also || also(c)); };
-        return rows;
-    }
-
     static Row WorkZone() {
         return If(E::is6th,
                   {"Work Zone On Approach",
@@ -112,7 +106,7 @@ template <class E> struct LaneGroupTable {
     }
 
     static Rows OfApproach(TLineFormat format) {
-        return FilledWhen(
+        return FilledWhen<Column>(
             [](const Column& c) { return c.CarriesApproach(); },
             {{"Approach Vol, veh/h", [](Column& c) { return Rounded(c.Results().ApproachVolume(), 0); }, {}, format},
              {"Approach Delay, s/veh", [](Column& c) { return FloatToStrFixed(1, c.Results().ApproachDelay()); }},
@@ -124,7 +118,7 @@ template <class E> struct LaneGroupTable {
         const auto ratio = [](Column& c) {
             return FloatToStrFixed(2, c.values.TimerVolumeToCapacity(c.Timer().timer, c.Timer().slot));
         };
-        return FilledWhen(
+        return FilledWhen<Column>(
             [](const Column& c) { return c.Timer().timer != 0; },
             {{"Sat Flow, veh/h", Of(&Values::TimerMvmtSatFlow, 0)},
              {"Grp Volume(v), veh/h", Of(&Values::TimerGroupVolume, 0), {}, lfLine},
@@ -147,12 +141,13 @@ template <class E> struct LaneGroupTable {
     }
 
     static Rows UnderVolumes(std::initializer_list<Rows> results) {
-        Rows rows = FilledWhen([](const Column& c) { return c.HasGroup(); },
+        Rows rows =
+            FilledWhen<Column>([](const Column& c) { return c.HasGroup(); },
                                {{"Movement", &Column::Name},
                                 {.label = "Lane Configurations", .cell = &Column::Lanes, .lanePictures = true},
                                 {"Traffic Volume (veh/h)", [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupVolume); }},
                                 {"Future Volume (veh/h)", [](Column& c) { return IntToAnsiStr(GetTIAFutureVolume(c.group)); }}});
-        for (const Rows& part : results) Append(rows, FilledWhen([](const Column& c) { return c.number != 0; }, part));
+        for (const Rows& part : results) Append(rows, FilledWhen<Column>([](const Column& c) { return c.number != 0; }, part));
         return rows;
     }
 

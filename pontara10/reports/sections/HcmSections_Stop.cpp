@@ -1,4 +1,5 @@
 #include "AllWayTables.h"
+#include "CommonExceptionsUnit.h"
 #include "CommonNameTables.h"
 #include "GeneralNumber.h"
 #include "HcmSections.h"
@@ -14,11 +15,6 @@ namespace {
 
 using Column = MovementColumn;
 using Rows = TableRows<Column>;
-
-Rows FilledWhen(Rows rows, bool (*filled)(const Column&)) {
-    for (TableRow<Column>& row : rows) row.filledWhen = filled;
-    return rows;
-}
 
 Rows MovementRows() {
     return {{"Movement", &Column::Name, {}, lfNewSection},
@@ -62,12 +58,12 @@ template <class E> Rows AllWayInputRows(const TCNetwork& net) {
                   {"Mvmt Flow",
                    [peak](Column& c) { return IntToAnsiStr(peak ? GetTIAAdjustedFlow(*c.group) : GetTIAFutureVolume(c.group)); }},
                   {"Number of Lanes", [](Column& c) { return IntToAnsiStr(c.group->mLaneGroupLanesNumber); }}});
-    return FilledWhen(rows, [](const Column& c) { return c.HasGroup(); });
+    return FilledWhen([](const Column& c) { return c.HasGroup(); }, rows);
 }
 
 // ---- two-way ----
 
-constexpr double kOverCapacity = -2, kNotComputed = -1; // in place of the engine's figures
+using namespace twsc;
 
 bool IsTwoWayMovement(const Column& c) {
     return c.group && (c.movement != LN_U_TURN || c.group->mLaneGroupLanesNumber > 0 || c.group->mLaneGroupVolume > 0);
@@ -89,7 +85,7 @@ public:
         const double delay = record.IntersectionInformation.controlDelay_intersection;
         Rows rows = {{"Intersection"}, TotalRow("Int Delay, s/veh", delay == kNotComputed ? "-" : General(delay), columns)};
         for (const Rows& part : {MovementRows(), Inputs(), Results(), OfApproach()})
-            Append(rows, FilledWhen(part, IsTwoWayMovement));
+            Append(rows, FilledWhen(IsTwoWayMovement, part));
         return rows;
     }
 
@@ -184,7 +180,6 @@ private:
 
     Rows OfApproach() {
         const auto delay = [this](const TwscMovement& m) -> std::string {
-            constexpr double kLongDelay = 300;
             const double seconds = m.approach->controlDelay_approach;
             if (seconds == kOverCapacity) return Noted("~");
             return seconds == kNotComputed ? "" : (seconds > kLongDelay ? Noted("$ ") : "") + General(seconds);
@@ -205,7 +200,7 @@ private:
 
 // ---- pedestrians at a two-way stop ----
 
-void WriteApproach(TSReportImage& image, const TwscCrosswalk& main) {
+void WriteApproach(TSReportImage& image, const TwscCrosswalk& main) try {
     using Walk = TwscCrosswalk;
     std::vector columns = {main};
     AddTable(image,
@@ -215,9 +210,9 @@ void WriteApproach(TSReportImage& image, const TwscCrosswalk& main) {
                                    {"Approach Delay(s)", [](Walk& c) { return HalvesAway(c.Results().ApproachDelay, 1); }},
                                    {"Level of Service", [](Walk& c) { return std::string(1, c.Results().ApproachLOS); }}}),
              columns);
-}
+} catch (std::exception& e) { RaisePreparedException(e, main.edition.key + std::string("TWSC_WriteApproach")); }
 
-void WriteCrosswalks(TSReportImage& image, const TwscCrosswalk& main) {
+void WriteCrosswalks(TSReportImage& image, const TwscCrosswalk& main) try {
     using Place = const TwscCrosswalk*; // null for the empty column before a crosswalk
     const TwscCrosswalk additional{main.approach, main.edition, TWSCCrosswalk::Additional};
     std::vector<Place> columns = {nullptr, &main};
@@ -226,7 +221,7 @@ void WriteCrosswalks(TSReportImage& image, const TwscCrosswalk& main) {
     Append(rows, PrintedRows<Place>(TwscCrosswalkRows(Medium::Report), std::identity()));
     rows.push_back({});
     AddTable(image, rows, columns);
-}
+} catch (std::exception& e) { RaisePreparedException(e, main.edition.key + std::string("TWSC_WriteCrosswalks")); }
 
 } // namespace
 

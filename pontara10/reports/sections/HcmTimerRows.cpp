@@ -132,7 +132,7 @@ TableRows<PhaseColumn> TimerSummaryRows(bool is6th) {
                                    {"Max Green Setting (Gmax), s", Starred(&Values::TimerMaxGreen)},
                                    {"Max Q Clear Time (g_c+I1), s", Of(&Values::TimerQueClearTime, 1)},
                                    {"Green Ext Time (p_c), s", Of(&Values::TimerGreenExtension, 1)}};
-    for (TableRow<PhaseColumn>& row : rows) row.filledWhen = [](const PhaseColumn& c) { return c.timer != 0; };
+    rows = FilledWhen([](const PhaseColumn& c) { return c.timer != 0; }, rows);
     if (!is6th) rows.insert(rows.begin(), {"Timer", [](PhaseColumn& c) { return IntToAnsiStr(c.phase); }});
     return rows;
 }

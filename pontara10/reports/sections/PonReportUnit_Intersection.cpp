@@ -59,7 +59,7 @@ void TReportWriter::FinishIntReport(TReportType report, TCNode& node) {
 }
 
 // The calculation of the left-turn factor writes its own steps into the column.
-void TReportWriter::DoPermittedLeftReport(TCNode& node) {
+void TReportWriter::DoPermittedLeftWorksheet(TCNode& node) {
     constexpr const char* kLabels[] = {"Lane Group",
                                        "Cycle Length (s)",
                                        "Actual Green",

@@ -52,6 +52,12 @@ constexpr std::pair<eChildWindow, TReportType> kSheetReports[] = {{cwLane, rptIn
                                                                   {cwHCM6thPedForm, rptHCM6thSignalizedPedestrians},
                                                                   {cwHCM6thRoundaboutPropertyForm, rptHCM6thRoundaboutDetail}};
 
+std::optional<TReportType> ReportOf(eChildWindow sheet) {
+    for (const auto& [kind, report] : kSheetReports)
+        if (kind == sheet) return report;
+    return std::nullopt;
+}
+
 } // namespace
 
 void ConnectReportCommands(TfrmPontaraMain& main) {
@@ -64,17 +70,18 @@ void ConnectReportCommands(TfrmPontaraMain& main) {
         });
 }
 
+bool IsPrintableSheet(eChildWindow sheet) {
+    return ReportOf(sheet) || sheet == cwVirtualController; // which prints the reports that were chosen last
+}
+
 void PrintSheetAsReport(TfrmPontaraMain& main) {
     const eChildWindow sheet = main.DoGetCurFormType();
     TReportInfo selection(*main.FLoadedNetwork);
     selection.ReadFromIni(TReportFormat::Source::Network);
     selection.FReportNodeId = main.DoGetCurrentI();
     selection.FReportApproachId = main.DoGetCurrentD();
-    if (const auto row = std::ranges::find(kSheetReports, sheet, &std::pair<eChildWindow, TReportType>::first);
-        row != std::end(kSheetReports))
-        selection.FReportTypeSet = sheet == cwTiming && !AsSignal(main.CurrentNode()) ? rptHCMUnsig : row->second;
-    else if (sheet != cwVirtualController)
-        return;
+    if (const std::optional<TReportType> report = ReportOf(sheet))
+        selection.FReportTypeSet = sheet == cwTiming && !AsSignal(main.CurrentNode()) ? rptHCMUnsig : *report;
     EditorReportHost host(main);
     TReportWriter(selection, *main.FLoadedNetwork, host).DoRunReport();
 }
