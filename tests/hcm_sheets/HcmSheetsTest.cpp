@@ -68,10 +68,10 @@ TEST_F(HcmWindow, AWorkZoneTakesThePresentWidthUntilOneIsEntered) {
 TEST_F(HcmWindow, F12EmptiesAListOfPhases) {
     StartWithSignal();
     Open(cwHCM2010AutoForm);
-    ASSERT_NE(net.NetNode(1)->GetLG(NB, LN_THRU)->ProtPhases()[0], 0);
-    Go("NBT", "Protected Phases");
+    ASSERT_NE(net.NetNode(1)->GetLG(NB, LN_LEFT_TURN)->ProtPhases()[0], 0);
+    Go("NBL", "Protected Phases");
     Press(Qt::Key_F12);
-    EXPECT_EQ(net.NetNode(1)->GetLG(NB, LN_THRU)->ProtPhases()[0], 0);
+    EXPECT_EQ(net.NetNode(1)->GetLG(NB, LN_LEFT_TURN)->ProtPhases()[0], 0);
 }
 
 TEST_F(HcmWindow, PrintWindowWritesTheReportOfAFullSheet) {
@@ -102,7 +102,9 @@ TEST_F(HcmWindow, TabsLeadThroughTheModesOfASignal) {
     const auto choose = [&](int mode) {
         auto* tabs = window.GetCurrentChildForm()->findChild<QTabBar*>();
         QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(mode).center());
-        return InFront();
+        const eChildWindow opened = InFront();
+        EXPECT_EQ(window.GetCurrentChildForm()->findChild<QTabBar*>()->x(), tabs->x()); // they stay under the mouse
+        return opened;
     };
     ASSERT_EQ(choose(1), cwHCM6thPedForm);
     EXPECT_EQ(Text("1", "Pedestrian Delay (s/p)"), "50.0"); // without a walk time: half the cycle
@@ -152,6 +154,24 @@ TEST_F(HcmWindow, TheTwoWaySheetTakesAHeadwayAndGivesItBack) {
     Enter("1", "Pedestrian Volume", "50");
     Enter("1", "Pedestrian Platooning", "Y"); // the formula's delay is beyond any number
     EXPECT_EQ(Text("1", "Pedestrian Platooning") + Text("2", "Approach Level of Service"), "YesF");
+}
+
+TEST_F(HcmWindow, PedestriansAtATwoWayStopWaitAsLongInMetres) {
+    LayPublishedTee(town, 240, 160);
+    Start(town.net);
+    Open(cwHCM6thTWSCPedForm);
+    Enter("1", "Ped Walking Speed (ft/s)", "5");
+    Enter("1", "Crosswalk Length", "46");
+    Enter("1", "Pedestrian Volume", "900");
+    Enter("1", "Pedestrian Platooning", "Y");          // so that the crosswalk's width counts
+    EXPECT_EQ(Text("1", "Critical Headway"), "12.20"); // 46 ft at 5 ft/s, and 3 s
+    const double delay = std::stod(Text("1", "Average Ped Delay"));
+
+    net.convertUnits(true);
+    Open(cwHCM6thTWSCPedForm);
+    EXPECT_EQ(Text("1", "Crosswalk Length") + " " + Text("1", "Ped Walking Speed (m/s)"), "14.0 1.5");
+    EXPECT_EQ(Text("1", "Critical Headway"), "12.33");
+    EXPECT_NEAR(std::stod(Text("1", "Average Ped Delay")), delay, 0.05 * delay);
 }
 
 TEST_F(HcmWindow, TheAllWaySheetHasAColumnForEachLane) {
@@ -224,7 +244,7 @@ TEST_P(EveryHcmSheet, SurvivesExtremeEntries) {
         const int col = 1 + below(grid.ColCount() - 1), row = 1 + below(grid.RowCount() - 1);
         const TRowInfo info = grid.RowInfo(row);
         const eCellStat state = grid.CellState(col, row);
-        if (info.RowLabel == "Node #" || info.RowLabel.starts_with("Z Elevation") || info.RowType == riColor) continue;
+        if (info.RowLabel == "Node #" || info.RowType == riColor) continue;
         if (state == csDisabled || state == csOutput) continue;
         ++edit;
         SCOPED_TRACE(info.RowLabel);

@@ -1,7 +1,6 @@
 #include "HcmSheetBase.h"
 #include "AllWaySupport.h"
 #include "PonNodeUnit.h"
-#include <QToolButton>
 
 eChildWindow AutoSheetOf(const TCNode& node, bool of6th) {
     if (node.IsSignal()) return of6th ? cwDXHCM6thAuto : cwHCM2010AutoForm;
@@ -35,9 +34,4 @@ std::vector<TColInfo> LegColumns(const TCNode& node) {
         if (const int approach = ApproachIdAtColumn(place); node.GetAdjacentNodeId(approach) > 0)
             columns.push_back({approach, LN_NONE, kApproachNames[approach]});
     return columns;
-}
-
-void HideApproachButtons(ApproachToolBar& bar) {
-    bar.ShowApproaches([](int) { return false; }, 0);
-    bar.Button(0).hide();
 }

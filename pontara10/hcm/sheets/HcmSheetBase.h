@@ -35,7 +35,6 @@ private:
 };
 
 std::vector<TColInfo> LegColumns(const TCNode& node); // one for each leg, headed by its name
-void HideApproachButtons(ApproachToolBar& bar);       // of a sheet that always shows all legs
 
 // A sheet of an intersection that analyses it once at every refill, before its rows and those of its inner sheets are filled.
 // When the node's control is not this sheet's any more, the sheet that fits takes over; when the analysis refuses, the map.
@@ -73,6 +72,12 @@ protected:
 
     void AddModeTabs(const std::vector<ModeTabs::Mode>& modes, eChildWindow own) {
         modeTabs = new ModeTabs(this->Main, *this->Panel1, modes, own);
+    }
+
+    void ShowTabsWithoutApproachButtons() { // of a sheet that always shows all legs
+        const bool wholeNode = this->Node() && this->mPropFormApproachId <= 0;
+        modeTabs->HideApproachButtons(wholeNode ? static_cast<int>(LegColumns(*this->Node()).size()) : 0);
+        modeTabs->show();
     }
 
     ModeTabs* modeTabs = nullptr;

@@ -3,9 +3,14 @@
 #include "CommonExceptionsUnit.h"
 #include "PonMainWindow.h"
 #include <QHBoxLayout>
+#include <QToolButton>
 
-ModeTabs::ModeTabs(IMainWindow& main, ApproachToolBar& bar, const std::vector<Mode>& modes, eChildWindow own) : QTabBar(&bar) {
-    constexpr int kGap = 24;
+namespace {
+constexpr int kGap = 24;
+}
+
+ModeTabs::ModeTabs(IMainWindow& main, ApproachToolBar& owner, const std::vector<Mode>& modes, eChildWindow own)
+    : QTabBar(&owner), bar(owner), gap(new QSpacerItem(kGap, 0, QSizePolicy::Fixed)) {
     setDrawBase(false);
     setFocusPolicy(Qt::NoFocus);
     setUsesScrollButtons(false);
@@ -20,8 +25,16 @@ ModeTabs::ModeTabs(IMainWindow& main, ApproachToolBar& bar, const std::vector<Mo
         });
     });
     auto* row = static_cast<QHBoxLayout*>(bar.layout());
-    row->insertSpacing(row->count() - 1, kGap); // before its stretch
+    row->insertSpacerItem(row->count() - 1, gap); // before its stretch
     row->insertWidget(row->count() - 1, this, 0, Qt::AlignBottom);
+}
+
+void ModeTabs::HideApproachButtons(int legs) {
+    bar.ShowApproaches([](int) { return false; }, 0);
+    QToolButton& fullScreen = bar.Button(0);
+    fullScreen.hide();
+    gap->changeSize(kGap + (legs + 1) * (fullScreen.width() + bar.layout()->spacing()), 0, QSizePolicy::Fixed);
+    bar.layout()->invalidate();
 }
 
 std::vector<ModeTabs::Mode> SignalModes(bool of6th) {

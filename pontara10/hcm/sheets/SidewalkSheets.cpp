@@ -105,11 +105,6 @@ SidewalkSheet<E>::SidewalkSheet(IMainWindow& main, eChildWindow own, const char*
     this->AddModeTabs(SignalModes(E::is6th), own);
 }
 
-template <class E> void SidewalkSheet<E>::UpdateToolBar() {
-    HideApproachButtons(*this->Panel1);
-    this->modeTabs->show();
-}
-
 template <class E> std::string PedSheet<E>::Analyse(TCNode& node) {
     calculator.Calculate(DrawnSignal(*this->mPropFormNetwork, node.mNodeId));
     return {};

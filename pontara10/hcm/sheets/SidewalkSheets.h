@@ -28,7 +28,7 @@ public:
     // It takes the node sheet over.
     SidewalkSheet(IMainWindow& main, eChildWindow own, const char* className, const std::string& title, NodeSheet* nodeSheet);
     eChildWindow PropFormType() const override { return kind; }
-    void UpdateToolBar() override;
+    void UpdateToolBar() override { this->ShowTabsWithoutApproachButtons(); }
 
 protected:
     eChildWindow AutoKind() const override { return cwHCM2010AutoForm; }

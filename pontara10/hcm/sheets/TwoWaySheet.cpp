@@ -252,11 +252,6 @@ TwoWayPedSheet<E>::TwoWayPedSheet(IMainWindow& main)
     this->AddModeTabs(TwoWayModes(E::is6th), KindIn<E>(cwHCM2010TWSCPedForm));
 }
 
-template <class E> void TwoWayPedSheet<E>::UpdateToolBar() {
-    HideApproachButtons(*this->Panel1);
-    this->modeTabs->show();
-}
-
 template <class E> std::string TwoWayPedSheet<E>::Analyse(TCNode& node) {
     const std::string refusal = StopSheet<E>::Analyse(node);
     if (refusal.empty()) node.PerformTWSCPedestrianAnalysis(E::fields);
@@ -294,7 +289,7 @@ template <class E> SheetRows TwoWayPedSheet<E>::Rows() const {
         {{"Approach Level of Service"}, [](Walk c) { return c.Results().ApproachLOS; }}};
     return Joined({SheetRowsOf(median, approachOf),
                    {EmptyRow("")},
-                   SheetRowsOf(TwscCrosswalkRows(Medium::Sheet), crosswalkOf),
+                   SheetRowsOf(TwscCrosswalkRows(Medium::Sheet, this->mPropFormNetwork->mIsMetric), crosswalkOf),
                    {EmptyRow()},
                    SheetRowsOf(totals, approachOf)});
 }

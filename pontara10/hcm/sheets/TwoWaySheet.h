@@ -24,7 +24,7 @@ template <class E> class TwoWayPedSheet : public StopSheet<E> {
 public:
     explicit TwoWayPedSheet(IMainWindow& main);
     eChildWindow PropFormType() const override { return KindIn<E>(cwHCM2010TWSCPedForm); }
-    void UpdateToolBar() override;
+    void UpdateToolBar() override { this->ShowTabsWithoutApproachButtons(); }
 
 protected:
     std::string Analyse(TCNode& node) override;

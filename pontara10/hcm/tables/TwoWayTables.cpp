@@ -118,7 +118,7 @@ std::vector<TCApproach*> FreeApproaches(const TCNode& node) {
     return free;
 }
 
-ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium) {
+ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric) {
     using Walk = const TwscCrosswalk&;
     const auto result = [](RowFormat format, float TWSCPedCrossing::*field) {
         return ResultRow<TwscCrosswalk>{std::move(format), [field](Walk c) {
@@ -127,7 +127,7 @@ ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium) {
     };
     // clang-format off
     ResultRows<TwscCrosswalk> rows = {
-        {{"Crosswalk Length", "Length (ft)", "", 0, Number, 0, 1000},
+        {{"Crosswalk Length", metric ? "Length (m)" : "Length (ft)", "", metric ? 1 : 0, Number, 0, 1000},
          [](Walk c) { return c.Inputs().GetCrossWalkLength(c.crosswalk); },
          [](Walk c, int length) { c.Inputs().SetCrossWalkLength(c.crosswalk, length); }},
         {{"Through Lanes Crossed", "Lanes Crossed"}, [](Walk c) { return c.Inputs().GetThroughLanesCrossed(c.crosswalk); }},

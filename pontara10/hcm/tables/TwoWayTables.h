@@ -44,4 +44,4 @@ struct TwscCrosswalk {
     bool HasMedian() const { return approach.*edition.medianPresent != 0; }
 };
 std::vector<TCApproach*> FreeApproaches(const TCNode& node);
-ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium); // the inputs, an empty row, the results
+ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric); // the inputs, an empty row, the results

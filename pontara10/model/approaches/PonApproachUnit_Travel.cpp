@@ -263,6 +263,9 @@ void TCApproach::ConvertUnits(double speedFactor, double lengthFactor) {
     mBezierPoint2 = scalePoint(mBezierPoint2);
     mInputLinkOffset = scale(mInputLinkOffset);
     CWWidth = scale(CWWidth);
+    for (const HcmEdition& edition : {kHcm2010, kHcm6th})
+        for (const CrosswalkFields& crosswalk : {edition.mainCrosswalk, edition.additionalCrosswalk})
+            if (this->*crosswalk.lengthByUser) this->*crosswalk.length = Narrow<int16_t>(scale(this->*crosswalk.length));
     for (int32_t& taper : mTaper) taper = scale(taper);
     mInputApproachLinkDistance = IsOverridden(mInputApproachLinkDistance) ? MakeOverridden(scale(InputApproachLinkDistance()))
                                                                           : OverridableRaw(FindLinkDistanceBetweenNodes());

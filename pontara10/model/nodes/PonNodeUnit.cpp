@@ -288,6 +288,11 @@ void TCNode::ConvertUnits(bool toMetric) {
     for (int32_t* field : {&mCNodePoint.x, &mCNodePoint.y, &mCNodePoint.z, &mCircleInsideRadius, &mCircleOutsideRadius})
         *field = Round(*field * length);
     circspeed = Round(circspeed * speed);
+    constexpr double kMetresPerFootWalked = 0.3; // as the network's own walking speed is converted
+    for (const HcmEdition& edition : {kHcm2010, kHcm6th})
+        if (this->*edition.walkSpeedByUser)
+            this->*edition.walkSpeed =
+                static_cast<float>(this->*edition.walkSpeed * (toMetric ? kMetresPerFootWalked : 1 / kMetresPerFootWalked));
 }
 
 void TCNode::RecalcStage1(int /*stage*/) {

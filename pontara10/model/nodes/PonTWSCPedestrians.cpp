@@ -132,15 +132,18 @@ void TWSCPedestrians::SetPedestrianPlatooning(TWSCCrosswalk crosswalk, bool plat
 // ---- the analysis ----
 
 TWSCPedCrossing TWSCPedestrians::Cross(TWSCCrosswalk crosswalk) const {
+    // A metric network keeps lengths in decimetres and the speed in metres a second; the procedure's width is one in feet.
+    constexpr double kDecimetresPerMetre = 10, kFeetPerDecimetre = 0.328084;
     const TCNode& node = approach.Node();
+    const bool metric = approach.ApproachNet().mIsMetric;
     return TWSCPedCrossingDelay({.platooning = GetPedestrianPlatooning(crosswalk),
                                  .pedestrians = GetPedestrianVolume(crosswalk),
                                  .vehicles = GetVehicularVolumeCrossed(crosswalk),
                                  .yieldRate = GetYieldRate(crosswalk),
                                  .lanes = GetThroughLanesCrossed(crosswalk),
-                                 .walkSpeed = node.TWSCPedWalkSpeed(edition),
+                                 .walkSpeed = node.TWSCPedWalkSpeed(edition) * (metric ? kDecimetresPerMetre : 1),
                                  .clearanceTime = node.TWSCPedClearanceTime(edition),
-                                 .width = GetCrossWalkWidth(),
+                                 .width = Round(GetCrossWalkWidth() * (metric ? kFeetPerDecimetre : 1)),
                                  .length = GetCrossWalkLength(crosswalk)});
 }
 

@@ -218,7 +218,7 @@ void WriteCrosswalks(TSReportImage& image, const TwscCrosswalk& main) try {
     std::vector<Place> columns = {nullptr, &main};
     if (main.HasMedian()) columns.insert(columns.end(), {nullptr, &additional});
     TableRows<Place> rows = {{"Crosswalk"}};
-    Append(rows, PrintedRows<Place>(TwscCrosswalkRows(Medium::Report), std::identity()));
+    Append(rows, PrintedRows<Place>(TwscCrosswalkRows(Medium::Report, main.approach.ApproachNet().mIsMetric), std::identity()));
     rows.push_back({});
     AddTable(image, rows, columns);
 } catch (std::exception& e) { RaisePreparedException(e, main.edition.key + std::string("TWSC_WriteCrosswalks")); }
