@@ -1,4 +1,5 @@
 #include "XmlReader.h"
+#include <algorithm>
 #include <cstdio>
 #include <expat.h>
 #include <fstream>
@@ -54,4 +55,15 @@ XmlReading ReadXmlFile(const std::filesystem::path& file, XmlHandler& handler) {
         }
     }
     return XmlReading::Whole;
+}
+
+std::optional<int32_t> LeadingNumber(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+    const bool negative = text.starts_with('-');
+    if (negative || text.starts_with('+')) text.remove_prefix(1);
+    const std::string_view digits = text.substr(0, text.find_first_not_of("0123456789"));
+    if (digits.empty()) return {};
+    int64_t number = 0;
+    for (const char digit : digits) number = std::min<int64_t>(number * 10 + (digit - '0'), INT32_MAX);
+    return int32_t(negative ? -number : number);
 }

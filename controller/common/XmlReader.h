@@ -1,5 +1,7 @@
 #pragma once
+#include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -21,3 +23,6 @@ enum class XmlReading { Whole, NotOpened, Malformed };
 // Reads up to the first error, which goes to standard error as "XMP_Parse: <what> at line <n>". The handler has then
 // heard everything before it. What is no regular file counts as not opened.
 XmlReading ReadXmlFile(const std::filesystem::path& file, XmlHandler& handler);
+
+// The decimal number that a text begins with, after blanks and a sign; one beyond 32 bits is held at their limit.
+std::optional<int32_t> LeadingNumber(std::string_view text);

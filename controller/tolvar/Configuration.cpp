@@ -21,13 +21,6 @@ std::string Cut(std::string_view text, size_t length) {
     return std::string(text.substr(0, length));
 }
 
-int LeadingNumber(std::string_view text) {
-    if (text.starts_with('+')) text.remove_prefix(1);
-    int number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number;
-}
-
 int TypeIndex(std::string_view name) {
     const auto place = std::ranges::find(DeviceTypeNames, name) - DeviceTypeNames.begin();
     return std::min<int>(int(place), kUnknownDevice);
@@ -60,11 +53,11 @@ public:
 
 private:
     void OnCharacterData(std::string_view element, const std::string& text) {
-        if (element == "id") id = LeadingNumber(text);
+        if (element == "id") id = LeadingNumber(text).value_or(0);
         if (element == "name") device.mName = Cut(text, kLongestName);
         if (element == "database") device.mDatabase = text;
         if (element == "ipaddress") device.mAddress = AddressOfText(text);
-        if (element == "udpport") device.mUdpPort = LeadingNumber(text);
+        if (element == "udpport") device.mUdpPort = LeadingNumber(text).value_or(0);
     }
 
     const std::filesystem::path& file;

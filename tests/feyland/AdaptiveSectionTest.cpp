@@ -197,6 +197,11 @@ TEST(AdaptiveSection, CollectsDataWithoutCommanding) {
     EXPECT_TRUE(rig.locals[0].commands.empty());
     EXPECT_THAT(outbox[2].text, testing::MatchesRegex(R"(INSERT INTO VOLUME \(ID, CURRDT, COORDDUR ,d0,d1,.*,d127\) values )"
                                                       R"(\( 1,'[^']*',3,1,2,3(,0){125}\))"));
+
+    rig.s.db.adaptive.ssm[0].ssmMode = kAdaptiveOff;
+    rig.RunUntil([&] { return !rig.locals[0].commands.empty(); });
+    EXPECT_TRUE(rig.locals[0].commands.empty());
+    EXPECT_EQ(rig.s.work.adaptive.context[0].mode, kAdaptiveOff);
 }
 
 } // namespace

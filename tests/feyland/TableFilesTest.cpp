@@ -262,6 +262,28 @@ TEST_F(StationFiles, ThePortTakesOneRequestAStepAndOnlyFromThisComputer) {
     EXPECT_EQ(s.requestSocket.Port(), s.db.network[0].requestPort);
 }
 
+TEST_F(StationFiles, RequestsReplaceAndDeleteOnlyTableFiles) {
+    const std::string foreign = "<project>" + std::string(64, ' ') + "</project>";
+    std::filesystem::create_directory(folder / "plan01");
+    for (const char* name : {"secret", "plan01.xml", "sensorData"}) PutFile(folder / name, foreign);
+    std::filesystem::create_symlink(folder / "secret", folder / "schedule.xml");
+    std::filesystem::create_symlink(folder / "made", folder / "datetime.xml");
+    for (const char* name : {"plan01/../secret", "plan01.xml", "sensorData", "schedule.xml", "datetime.xml", "tbcStatus.sh"})
+        for (const char* verb : {"GET", "DEL"}) Request(verb, name);
+    for (const char* name : {"secret", "plan01.xml", "sensorData", "schedule.xml"})
+        EXPECT_EQ(FileContent(folder / name), foreign) << name;
+    EXPECT_FALSE(exists(folder / "made") || exists(folder / "tbcStatus.sh"));
+    EXPECT_EQ(log.Count("is no table file"), 12);
+
+    for (const std::string& own : {Get("tbcStatus.xml"), Get("schedule01.xml").substr(0, 500), std::string()}) {
+        for (const char* name : {"old.xml", "intersections.xml"}) PutFile(folder / name, own);
+        Request("DEL", "old.xml");
+        Request("GET", "intersections.xml");
+        EXPECT_FALSE(exists(folder / "old.xml")) << own;
+        EXPECT_THAT(FileContent(folder / "intersections.xml"), HasSubstr("<intersections>"));
+    }
+}
+
 // FUZZ_ROUNDS=20000 makes it a long run.
 TEST_F(StationFiles, MutatedFilesStayInsideTheTables) {
     constexpr const char* kPieces[] = {"0", "-1", "9", "33", "49", "256", "99999999999", "", "X", "&amp;", "<", "\"", "\xFF"};

@@ -2,7 +2,9 @@
 #include "HcmEngines.h"
 #include "Screen.h"
 #include "TemporaryFolder.h"
+#include "Tessel.h"
 #include "TestFolders.h"
+#include "TolvarHost.h"
 #include <dlfcn.h>
 #include <unistd.h>
 
@@ -81,6 +83,21 @@ protected:
         return reinterpret_cast<Function*>(function);
     }
 
+    // Makes a unit by its library's exported constructor, as a foreign host does, and answers the first line of its display.
+    std::string Greeting(const std::string& library, const std::string& className) const {
+        const std::string method = "_ZN" + std::to_string(className.size()) + className;
+        std::max_align_t room[16];
+        Exported<void(void*)>(library, (method + "C1Ev").c_str())(room);
+        auto& unit = *reinterpret_cast<EmulatorHost*>(room);
+        std::string database = home + "/unit.dat";
+        unit.vcInitControl(database.data(), 2);
+        unit.TOLVARsetData(0, kCodeRunTenths, 0, 0, 0, 0, 30);
+        BRENIX_SCREEN screen{};
+        unit.vcGetScreen(&screen);
+        Exported<void(void*)>(library, (method + "D1Ev").c_str())(room);
+        return screen.text;
+    }
+
     static inline std::unique_ptr<TemporaryFolder> place;
     TemporaryFolder user;
     std::string home = user / "home";
@@ -111,6 +128,11 @@ TEST_F(InstalledSuite, WarrantSplash) {
     ExpectToOpenAndClose({"OstrelSplash"}, "OstrelSplashMain");
 }
 
+TEST_F(InstalledSuite, MapEditor) {
+    PutFile(user / "CIDIOMAP", ""); // without it a warning comes first
+    ExpectToOpenAndClose({"Vantor"}, "Vantor");
+}
+
 TEST_F(InstalledSuite, ToolbarReset) {
     EXPECT_EQ(Start({"ResetPontaraToolbars"}).WaitForEnd(), 0);
 }
@@ -124,6 +146,26 @@ TEST_F(InstalledSuite, CapacityEngines) {
     EXPECT_NE(answer(engines.twoWayStop6th), 0);
     EXPECT_NE(answer(engines.allWayStop2010), 0);
     EXPECT_NE(answer(engines.allWayStop6th), 0);
+}
+
+TEST_F(InstalledSuite, TestBoxLibrary) {
+    const int portWithoutSlot = 256, node = 7;
+    EXPECT_EQ(Exported<decltype(start_tessel_interface)>("Tessel", "start_tessel_interface")(portWithoutSlot, node, 0, 0)->id, node);
+}
+
+TEST_F(InstalledSuite, Emulators) {
+    EXPECT_THAT(Greeting("Caldrin", "Casc"), HasSubstr("Bellweir"));
+    EXPECT_THAT(Greeting("Feyland", "Cfms"), HasSubstr("Bellweir Field Management Station"));
+}
+
+TEST_F(InstalledSuite, ControllerHostRunsTheSampleSystem) {
+    const TolvarHost host(Folder(), Sample("Controllers"));
+    const int ownId = 9, firstController = 2, mainStreet = 2, green = 4;
+    host.InitControl(ownId, kTypeNull, 0, 0);
+    for (int second = 0; second < 120 && host.Get(firstController, kCodeChannelState, mainStreet) != green; ++second)
+        host.Run(ownId, 10);
+    EXPECT_EQ(host.Get(firstController, kCodeChannelState, mainStreet), green);
+    EXPECT_THAT(host.Screen(1).text, HasSubstr("Field Management Station"));
 }
 
 TEST_F(InstalledSuite, ReportViewer) {

@@ -5,6 +5,12 @@
 using caldrin::Controller;
 using firmware::HostCall;
 
+// Not inline: hosts import them.
+Casc::Casc() = default;
+Casc::Casc(const Casc&) = default;
+Casc& Casc::operator=(const Casc&) = default;
+Casc::~Casc() = default;
+
 void Casc::vcInitControl(char* newName, uint8_t newIoType) {
     if (!newName) return;
     try {

@@ -9,6 +9,11 @@ class ControllerInstance;
 // One emulated actuated signal controller. Copies drive the same controller, which lives as long as any of them.
 class Casc final : public EmulatorHost {
 public:
+    Casc();
+    Casc(const Casc&);
+    Casc& operator=(const Casc&);
+    ~Casc();
+
     void vcInitControl(char* name, uint8_t ioType) override; // a second call makes a new controller
     void vcGetScreen(BRENIX_SCREEN* screen) override;
     void vcGetUdpioTx(BRENIX_UDPIO* datagram) override;

@@ -63,9 +63,7 @@ std::optional<UploadNumber> UploadNamed(ConstBytes value) {
 int ReadMemoryWindow(Controller& c, bool admin, SnmpValue& value) {
     if (value.tag != kTagOctets || value.length < MemoryWindow::kHeader) return kBadValue;
     const MemoryWindow window(value.Octets(), kAreas);
-    if (!window.area.readable) return kNoSuchName;
-    if (window.length > SnmpValue::kValueLimit) return kTooBig;
-    if (!window.Within(window.area.start, window.area.readable)) return kBadValue;
+    if (const int status = window.CheckRead()) return status;
     if (!admin && !OpenToEverybody(c, window)) return kNoSuchName;
     std::ranges::copy(c.State().subspan(window.start, window.length), value.data + MemoryWindow::kHeader);
     value.length = MemoryWindow::kHeader + window.length;
@@ -75,9 +73,7 @@ int ReadMemoryWindow(Controller& c, bool admin, SnmpValue& value) {
 int WriteMemoryWindow(Controller& c, bool admin, ConstBytes value) {
     if (value.size() < MemoryWindow::kHeader) return kBadValue;
     const MemoryWindow window(value, kAreas);
-    if (!window.area.writable) return kNoSuchName;
-    if (!window.Within(window.area.start, window.area.writable) || value.size() < MemoryWindow::kHeader + window.length)
-        return kBadValue;
+    if (const int status = window.CheckWrite(value.size() - MemoryWindow::kHeader)) return status;
     if (!admin && !OpenToEverybody(c, window)) return kNoSuchName;
     if (window.number == kCommandArea) std::memcpy(c.work.remote.commandBlock + 1, &c.frame.clock.clockBcd, sizeof(BcdTime));
     for (uint32_t at = 0; at < window.length; ++at) {

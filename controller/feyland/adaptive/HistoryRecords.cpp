@@ -31,14 +31,10 @@ public:
         rest = rest.subspan(std::min(size_t(length), rest.size()));
     }
     void BeginValues(const char* keyword, const SslRecord& record) {
-        using namespace std::chrono;
-        const HostTime now = station.hostClock();
-        const year_month_day date(floor<days>(now));
-        const hh_mm_ss time(now - floor<days>(now));
+        const HostCalendar now = CalendarOf(station.hostClock());
         Append("%s", keyword);
         Append("%d,", record.sslIndex + 1);
-        Append("'%4d/%02d/%02d %02d:%02d:%02d'", int(date.year()), int(unsigned(date.month())), int(unsigned(date.day())),
-               int(time.hours().count()), int(time.minutes().count()), int(time.seconds().count()));
+        Append("'%4d/%02d/%02d %02d:%02d:%02d'", now.year, now.month, now.day, now.hour, now.minute, now.second);
     }
     void Value(int value) { Append(",%d", value); }
     void Values(ConstBytes values) {

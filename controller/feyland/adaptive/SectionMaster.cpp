@@ -102,7 +102,9 @@ void SG_SM_Task(SectionMaster& master) {
     master.station.SyslogSend(kLogAlert, "<%d>SG_SM_Task: %-50s          SSM %1i     TIME %8i",
                               context.state < std::size(kStateNames) ? kStateNames[context.state] : "default", master.section + 1,
                               int(master.now));
-    const bool goesOn = context.mode == kDataCollection || ConfigurationHolds(master);
+    // Data collection outlasts a changed list or clock, but not its own mode: switched off, it would begin to command.
+    const bool collecting = context.mode == kDataCollection && CurrentMode(master) == kDataCollection;
+    const bool goesOn = collecting || ConfigurationHolds(master);
     context.state = goesOn ? RunState(master) : SG_STATE_RESET;
 }
 

@@ -69,6 +69,10 @@ void FmsInstance::Reset() {
 void FmsInstance::Initialise() {
     instance.ioType = kIoType;
     StartUp();
+    SetUpQueues();
+}
+
+void FmsInstance::SetUpQueues() {
     OpenPorts(StandardQueues());
     for (const QueueDefinition& queue : kOwnQueues) queues.QueueInit(queue);
 }

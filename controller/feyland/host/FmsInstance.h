@@ -53,6 +53,7 @@ private:
 
     void Initialise();
     void StartUp();
+    void SetUpQueues();
     void RunTask(uint8_t body) override;
     void DiscardHdlcOutput();
 

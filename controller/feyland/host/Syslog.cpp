@@ -38,13 +38,9 @@ std::optional<uint8_t> SyslogClient::SyslogOpen() {
 }
 
 void SyslogClient::Send(firmware::HostTime now, std::string_view message) {
-    using namespace std::chrono;
-    const year_month_day date(floor<days>(now));
-    const hh_mm_ss time(now - floor<days>(now));
-    char stamp[80];
-    std::snprintf(stamp, sizeof stamp, "<14>%d-%02d-%02dT%02d:%02d:%02d.%03d", int(date.year()), int(unsigned(date.month())),
-                  int(unsigned(date.day())), int(time.hours().count()), int(time.minutes().count()), int(time.seconds().count()),
-                  int(time.subseconds().count()));
+    const auto [year, month, day, hour, minute, second, millisecond] = firmware::CalendarOf(now);
+    char stamp[96];
+    std::snprintf(stamp, sizeof stamp, "<14>%d-%02d-%02dT%02d:%02d:%02d.%03d", year, month, day, hour, minute, second, millisecond);
     const std::lock_guard hold(lock);
     socket.Send(destination, OctetsOf(stamp));
     socket.Send(destination, OctetsOf(message));

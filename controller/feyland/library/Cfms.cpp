@@ -5,6 +5,12 @@
 using feyland::Station;
 using firmware::HostCall;
 
+// Not inline: hosts import them.
+Cfms::Cfms() = default;
+Cfms::Cfms(const Cfms&) = default;
+Cfms& Cfms::operator=(const Cfms&) = default;
+Cfms::~Cfms() = default;
+
 void Cfms::vcInitControl(char* newName, uint8_t newType) {
     if (!newName) return;
     try {

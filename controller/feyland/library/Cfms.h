@@ -9,6 +9,11 @@ class FmsInstance;
 // One emulated field management station. Copies drive the same station, which lives as long as any of them.
 class Cfms final : public EmulatorHost {
 public:
+    Cfms();
+    Cfms(const Cfms&);
+    Cfms& operator=(const Cfms&);
+    ~Cfms();
+
     void vcInitControl(char* name, uint8_t type) override; // a second call makes a new station
     void vcGetScreen(BRENIX_SCREEN* screen) override;
     void vcGetUdpioTx(BRENIX_UDPIO* datagram) override;

@@ -78,9 +78,7 @@ bool NamesUploadBuffer(ConstBytes value) {
 int ReadMemory(Station& s, bool admin, SnmpValue& value) {
     if (value.tag != kTagOctets || value.length < MemoryWindow::kHeader) return kBadValue;
     const MemoryWindow window(value.Octets(), kAreas);
-    if (!window.area.readable) return kNoSuchName;
-    if (window.length > SnmpValue::kValueLimit) return kTooBig;
-    if (!window.Within(window.area.start, window.area.readable)) return kBadValue;
+    if (const int status = window.CheckRead()) return status;
     value.length = MemoryWindow::kHeader;
     for (Place place = window.start; place < window.start + window.length; ++place)
         value.data[value.length++] = admin || !AnyHolds(kSecrets, place) ? s.State()[place] : 0;
@@ -92,8 +90,7 @@ int WriteMemory(Station& s, bool admin, ConstBytes value) {
     const MemoryWindow window(value, kAreas);
     const ConstBytes octets = value.subspan(MemoryWindow::kHeader);
     const auto holdsWindow = [&](ByteRange range) { return window.Within(range.first, range.last - range.first + 1); };
-    if (!window.area.writable) return kNoSuchName;
-    if (!window.Within(window.area.start, window.area.writable) || octets.size() < window.length) return kBadValue;
+    if (const int status = window.CheckWrite(octets.size())) return status;
     if (window.number == kStateArea && std::ranges::none_of(kPlainData, holdsWindow)) return kBadValue;
 
     for (uint32_t at = 0; at < window.length; ++at)

@@ -122,7 +122,7 @@ private:
 
     int SetDefinitionStatus(int number, uint8_t status) {
         const auto sound = [this](const MessageVariable& variable) { return IsSound(variable); };
-        if (status == 1 && !std::ranges::all_of(DefinitionOf(number).variable, sound)) return kNoSuchName;
+        if (status == kDefinitionInUse && !std::ranges::all_of(DefinitionOf(number).variable, sound)) return kNoSuchName;
         s.work.sections.msgDefStatus[number - 1] = status;
         return kNoError;
     }

@@ -1,6 +1,6 @@
 #include "host/Routines.h"
+#include "tables/RequestedFile.h"
 #include "tables/TableFiles.h"
-#include <unistd.h>
 
 // A program on this computer asks for a file with one datagram: "GET|POST|DEL name [folder]".
 namespace feyland {
@@ -38,10 +38,15 @@ int FMSfileRequest(Station& s) {
     const std::string path = std::string(folder).append(name);
     s.SyslogSend(kLogError, "<%d>FMS: cgi-path %s", path.c_str());
 
-    if (verb == "GET") return XMP_WriteTable(s, name, path);
     if (verb == "POST") return XMP_Parse(s, path) == Posted::NotOpened;
-    if (verb == "DEL") return ::unlink(path.c_str());
-    return 0;
+    if (verb != "GET" && verb != "DEL") return 0;
+    const RequestedFile file(path);
+    if (file.IsForeign()) {
+        s.SyslogSend(kLogError, "<%d>FMS: %s is no table file", path.c_str());
+        return 1;
+    }
+    if (verb == "DEL") return file.Delete();
+    return file.Replace([&](const std::filesystem::path& draft) { return XMP_WriteTable(s, name, draft); });
 }
 
 } // namespace feyland

@@ -42,7 +42,7 @@ bool WriteLevelsToOutput(const StationDatabase& db, int section, int cycle) {
         writer.XmlAddText(std::to_string(value));
         writer.XmlEndElement(Holds::Text);
     };
-    writer.XmlStartElement(Holds::Elements, "levelsToOutput");
+    writer.XmlStartElement(Holds::Elements, kLevelsToOutputRoot);
     for (int offset = 1; offset <= kLevels; ++offset)
         for (int split = 1; split <= kLevels; ++split) {
             const LevelOutput& output = db.levelsToOutput[section - 1][cycle - 1][offset - 1][split - 1];

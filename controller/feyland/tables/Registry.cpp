@@ -1,5 +1,6 @@
 #include "tables/TableFiles.h"
 #include "tables/Tables.h"
+#include "XmlReader.h"
 
 namespace feyland {
 namespace {
@@ -50,6 +51,11 @@ const Table* TableOfRoot(std::string_view root) {
     for (const auto& request : kRequests)
         if (request.posting == kPosted && request.table().root == root) return &request.table();
     return nullptr;
+}
+
+bool IsRootOfTableFile(std::string_view root) {
+    return root == kLevelsToOutputRoot || root == ControlModeStatusTable().root ||
+           std::ranges::any_of(kRequests, [&](const auto& request) { return request.table().root == root; });
 }
 
 int TableNumberFromName(std::string_view name) {

@@ -120,17 +120,6 @@ std::string Numbered(std::string_view form, int number) {
     return text;
 }
 
-std::optional<int32_t> LeadingNumber(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-    const bool negative = text.starts_with('-');
-    if (negative || text.starts_with('+')) text.remove_prefix(1);
-    const std::string_view digits = text.substr(0, text.find_first_not_of("0123456789"));
-    if (digits.empty()) return {};
-    int64_t number = 0;
-    for (const char digit : digits) number = std::min<int64_t>(number * 10 + (digit - '0'), INT32_MAX);
-    return int32_t(negative ? -number : number);
-}
-
 uint32_t LoadValue(const Element& element, const uint8_t* stored) {
     uint32_t value = 0;
     for (int rank = 0; rank < element.datum.size; ++rank) value |= uint32_t(stored[ByteOfRank(element, rank)]) << 8 * rank;

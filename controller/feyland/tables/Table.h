@@ -123,9 +123,6 @@ struct Table {
 
 std::string Numbered(std::string_view form, int number); // the number in place of "%d"
 
-// The decimal number that a text begins with, after blanks and a sign; one beyond 32 bits is held at their limit.
-std::optional<int32_t> LeadingNumber(std::string_view text);
-
 uint32_t LoadValue(const Element& element, const uint8_t* stored);
 void StoreValue(const Element& element, uint8_t* stored, uint32_t value);
 

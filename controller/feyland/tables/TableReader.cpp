@@ -1,22 +1,11 @@
+#include "database/Addresses.h"
 #include "tables/TableFiles.h"
 #include "tables/Tables.h"
 #include "XmlReader.h"
 #include <algorithm>
-#include <cstdio>
 
 namespace feyland {
 namespace {
-
-uint32_t DottedAddress(std::string_view text) {
-    constexpr uint32_t kNoAddress = 0xFFFFFFFF;
-    unsigned octets[4];
-    char rest;
-    if (text.find_first_not_of("0123456789. \t\r\n") != text.npos) return kNoAddress;
-    if (std::sscanf(std::string(text).c_str(), "%3u.%3u.%3u.%3u %c", octets, octets + 1, octets + 2, octets + 3, &rest) != 4)
-        return kNoAddress;
-    if (std::ranges::max(octets) > 255) return kNoAddress;
-    return octets[0] << 24 | octets[1] << 16 | octets[2] << 8 | octets[3];
-}
 
 // Attributes act in the file's order and outlive their element: record numbers until a group clears them, the length for
 // good, the rest until the next end tag.
@@ -108,7 +97,7 @@ private:
         if (conditions.skip) return;
         switch (element.kind) {
         case ValueKind::Number: return TakeNumber(element, text);
-        case ValueKind::Address: return StoreValue(element, target, text.empty() ? 0 : DottedAddress(text));
+        case ValueKind::Address: return StoreValue(element, target, text.empty() ? 0 : NumberOfDotted(text));
         case ValueKind::Text: return TakeText(element, text);
         default: return TakeName(element, MatchValueName(element.names, text));
         }

@@ -1,3 +1,4 @@
+#include "database/Addresses.h"
 #include "tables/TableFiles.h"
 #include "tables/XmlWriter.h"
 #include <algorithm>
@@ -80,8 +81,7 @@ private:
         const uint32_t value = LoadValue(element, stored);
         switch (element.kind) {
         case ValueKind::Number: return std::to_string(int64_t(value) - element.addend);
-        case ValueKind::Address:
-            return PanelText::Of("%u.%u.%u.%u", value >> 24, value >> 16 & 255, value >> 8 & 255, value & 255).chars;
+        case ValueKind::Address: return DottedAddress(AddressOf(value)).text;
         case ValueKind::Text: return {stored + 1, stored + 1 + std::min(value, element.maximum)};
         default:
             return ValueName(element.names,

@@ -43,7 +43,10 @@ const Table& PlanFiloTable();
 const Table& IntersectionsTable();
 const Table& TbcStatusTable();
 
+constexpr const char* kLevelsToOutputRoot = "levelsToOutput"; // of files that no Table describes
+
 const Table* TableOfRoot(std::string_view root); // of a posted file; null: none
+bool IsRootOfTableFile(std::string_view root);   // of any file that the station writes
 
 #define DATUM(member) (Datum{STATION_PLACE(member), sizeof std::declval<StationState&>().member})
 #define DB(member) DATUM(database.member)

@@ -11,19 +11,8 @@ constexpr std::array<Dimension, 2> kActionRecords{
     {{kActions, sizeof StationDatabase::actionTable[0]}, {kActionTasks, sizeof(ActionTask)}}};
 #define TASK(member) DB(actionTable[0][0].member)
 
-struct Calendar {
-    Le16 year;
-    uint8_t month, day, hour, minute, second;
-};
-
 std::vector<uint8_t> ComputerCalendar(Station& station) {
-    using namespace std::chrono;
-    const auto now = floor<seconds>(station.hostClock());
-    const year_month_day date(floor<days>(now));
-    const hh_mm_ss time(now - floor<days>(now));
-    Calendar calendar{{}, uint8_t(unsigned(date.month())), uint8_t(unsigned(date.day())), uint8_t(time.hours().count()),
-                      uint8_t(time.minutes().count()), uint8_t(time.seconds().count())};
-    calendar.year = uint16_t(int(date.year()));
+    HostCalendar calendar = CalendarOf(station.hostClock());
     return {BytesOf(calendar).begin(), BytesOf(calendar).end()};
 }
 
@@ -153,13 +142,13 @@ const Table& DateTimeTable() {
     static const Table table{
         .root = "dateTime",
         .groups = {{.name = "dateTimeEntries", .elements = {
-            Number("year", "Year", FIGURE(Calendar, year), 1900, 9999).Unread(),
-            Number("month", "Month", FIGURE(Calendar, month), 1, 12).Unread(),
-            Number("day", "Day", FIGURE(Calendar, day), 1, 31).Unread(),
+            Number("year", "Year", FIGURE(HostCalendar, year), 1900, 9999).Unread(),
+            Number("month", "Month", FIGURE(HostCalendar, month), 1, 12).Unread(),
+            Number("day", "Day", FIGURE(HostCalendar, day), 1, 31).Unread(),
             Label("pad1", " ", "*_*"),
-            Number("hour", "Hour", FIGURE(Calendar, hour), 0, 23).Unread(),
-            Number("minute", "Minute", FIGURE(Calendar, minute), 0, 59).Unread(),
-            Number("second", "Second", FIGURE(Calendar, second), 0, 60).Unread(),
+            Number("hour", "Hour", FIGURE(HostCalendar, hour), 0, 23).Unread(),
+            Number("minute", "Minute", FIGURE(HostCalendar, minute), 0, 59).Unread(),
+            Number("second", "Second", FIGURE(HostCalendar, second), 0, 60).Unread(),
             Label("pad2", " ", " "),
         }}},
         .figures = ComputerCalendar,

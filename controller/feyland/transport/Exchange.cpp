@@ -59,18 +59,4 @@ bool EndAdaptiveExchange(Station& s, ExchangeStep outcome) {
     return state != nullptr;
 }
 
-uint32_t NumberOf(const Ipv4Address& address) {
-    uint32_t number = 0;
-    for (const uint8_t octet : address.octet) number = number << 8 | octet;
-    return number;
-}
-
-Ipv4Address AddressOf(uint32_t number) {
-    return {uint8_t(number >> 24), uint8_t(number >> 16), uint8_t(number >> 8), uint8_t(number)};
-}
-
-DottedAddress::DottedAddress(const Ipv4Address& address) {
-    std::snprintf(text, sizeof text, "%d.%d.%d.%d", address.octet[0], address.octet[1], address.octet[2], address.octet[3]);
-}
-
 } // namespace feyland

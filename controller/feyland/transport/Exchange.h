@@ -1,4 +1,5 @@
 #pragma once
+#include "database/Addresses.h"
 #include "sections/Sections.h"
 #include "snmp/SnmpMessage.h"
 #include "transport/Transport.h"
@@ -34,12 +35,5 @@ PortTimer* TimerOfPort(Station& s, unsigned port); // null: no such port
 
 uint8_t* AdaptiveStateOf(Station& s, ExchangeReference reference); // null: it names none
 bool EndAdaptiveExchange(Station& s, ExchangeStep outcome);        // of the outstanding request; false: it carried none
-
-uint32_t NumberOf(const Ipv4Address& address);
-Ipv4Address AddressOf(uint32_t number);
-struct DottedAddress {
-    explicit DottedAddress(const Ipv4Address& address);
-    char text[16];
-};
 
 } // namespace feyland

@@ -4,7 +4,7 @@
 namespace feyland {
 namespace {
 
-constexpr uint32_t kAllStations = 63, kNoAddress = 0xFFFFFFFF;
+constexpr uint32_t kAllStations = 63;
 constexpr uint16_t kInternetFamily = 2;
 
 struct Addressee {

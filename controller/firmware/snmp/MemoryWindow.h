@@ -1,5 +1,5 @@
 #pragma once
-#include "FirmwareBasics.h"
+#include "snmp/BerCodec.h"
 #include <algorithm>
 
 namespace firmware {
@@ -18,9 +18,19 @@ struct MemoryWindow {
           area(number < areas.size() ? areas[number] : MemoryArea{}), start(area.start + address) {}
 
     bool Within(size_t first, size_t size) const { return start >= first && start + length <= first + size; }
-    bool Touches(uint32_t first, uint32_t last) const {
-        return length && address <= last && address + length > first;
-    } // in the area
+    // These count from the area's start.
+    bool Touches(uint32_t first, uint32_t last) const { return length && address <= last && address + length > first; }
+
+    // The SnmpStatus of reading it, and of writing it with so many octets behind the header.
+    int CheckRead() const {
+        if (!area.readable) return kNoSuchName;
+        if (length > SnmpValue::kValueLimit) return kTooBig;
+        return Within(area.start, area.readable) ? kNoError : kBadValue;
+    }
+    int CheckWrite(size_t octets) const {
+        if (!area.writable) return kNoSuchName;
+        return Within(area.start, area.writable) && octets >= length ? kNoError : kBadValue;
+    }
 
     uint32_t address, length;
     uint8_t number;

@@ -1,6 +1,8 @@
 #include "Cnull.h"
 #include <algorithm>
 
+Cnull::Cnull() = default; // not inline: hosts import it
+
 void Cnull::vcGetScreen(BRENIX_SCREEN* screen) {
     if (!screen) return;
     *screen = {};

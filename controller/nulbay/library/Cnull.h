@@ -4,6 +4,8 @@
 // A controller that answers nothing: a blank screen, no datagram, -1 for all data.
 class Cnull final : public EmulatorHost {
 public:
+    Cnull();
+
     void vcInitControl(char*, uint8_t) override {}
     void vcGetScreen(BRENIX_SCREEN* screen) override;
     void vcGetUdpioTx(BRENIX_UDPIO* datagram) override;

@@ -31,6 +31,11 @@ QString TextOf(std::span<const char* const> texts, int number) {
     return number >= 0 && number < std::ssize(texts) ? texts[number] : QString::number(number);
 }
 
+// The editor writes its files into the current folder, where the test boxes' library looks for them.
+void Button1Click() {
+    StartProgram("Vantor.exe");
+}
+
 // Tells of a choice that the user has finished making, never of the program's own.
 class ChoiceList : public QListWidget {
 public:
@@ -138,8 +143,7 @@ QLayout* TCIOptions::ModeRow() {
     auto* times = new QButtonGroup(this);
     for (QRadioButton* button : {RadioButton3, RadioButton4}) times->addButton(button);
     connect(CheckBox1, &QCheckBox::toggled, this, &TCIOptions::CheckBox1Click);
-    // It writes its files into the current folder, where the test boxes' library looks for them.
-    QPushButton* Button1 = CommandButton("Vantor", "Edit the I/O maps and the monitor cards", [] { StartProgram("Vantor.exe"); });
+    QPushButton* Button1 = CommandButton("Vantor", "Edit the I/O maps and the monitor cards", Button1Click);
 
     auto* row = new QHBoxLayout;
     for (QWidget* control : std::initializer_list<QWidget*>{CheckBox1, RadioButton3, RadioButton4}) row->addWidget(control);
