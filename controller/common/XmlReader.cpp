@@ -57,7 +57,7 @@ XmlReading ReadXmlFile(const std::filesystem::path& file, XmlHandler& handler) {
     return XmlReading::Whole;
 }
 
-std::optional<int32_t> LeadingNumber(std::string_view text) {
+std::optional<int32_t> LeadingInteger(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
     const bool negative = text.starts_with('-');
     if (negative || text.starts_with('+')) text.remove_prefix(1);

@@ -25,4 +25,4 @@ enum class XmlReading { Whole, NotOpened, Malformed };
 XmlReading ReadXmlFile(const std::filesystem::path& file, XmlHandler& handler);
 
 // The decimal number that a text begins with, after blanks and a sign; one beyond 32 bits is held at their limit.
-std::optional<int32_t> LeadingNumber(std::string_view text);
+std::optional<int32_t> LeadingInteger(std::string_view text);

@@ -53,11 +53,11 @@ public:
 
 private:
     void OnCharacterData(std::string_view element, const std::string& text) {
-        if (element == "id") id = LeadingNumber(text).value_or(0);
+        if (element == "id") id = LeadingInteger(text).value_or(0);
         if (element == "name") device.mName = Cut(text, kLongestName);
         if (element == "database") device.mDatabase = text;
         if (element == "ipaddress") device.mAddress = AddressOfText(text);
-        if (element == "udpport") device.mUdpPort = LeadingNumber(text).value_or(0);
+        if (element == "udpport") device.mUdpPort = LeadingInteger(text).value_or(0);
     }
 
     const std::filesystem::path& file;

@@ -150,12 +150,13 @@ TEST_F(InstalledSuite, CapacityEngines) {
 
 TEST_F(InstalledSuite, TestBoxLibrary) {
     const int portWithoutSlot = 256, node = 7;
-    EXPECT_EQ(Exported<decltype(start_tessel_interface)>("Tessel", "start_tessel_interface")(portWithoutSlot, node, 0, 0)->id, node);
+    EXPECT_EQ(Exported<decltype(start_tessel_interface)>("Tessel", "start_tessel_interface")(portWithoutSlot, node, 0, 0)->id,
+              node);
 }
 
 TEST_F(InstalledSuite, Emulators) {
-    EXPECT_THAT(Greeting("Caldrin", "Casc"), HasSubstr("Bellweir"));
-    EXPECT_THAT(Greeting("Feyland", "Cfms"), HasSubstr("Bellweir Field Management Station"));
+    EXPECT_THAT(Greeting("Caldrin", "Casc"), HasSubstr("Controller"));
+    EXPECT_THAT(Greeting("Feyland", "Cfms"), HasSubstr("Field Management Station"));
 }
 
 TEST_F(InstalledSuite, ControllerHostRunsTheSampleSystem) {

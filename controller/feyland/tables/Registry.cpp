@@ -60,7 +60,7 @@ bool IsRootOfTableFile(std::string_view root) {
 
 int TableNumberFromName(std::string_view name) {
     const size_t skipped = name.find_first_of("0123456789_");
-    return skipped == name.npos ? -1 : LeadingNumber(name.substr(skipped + 1)).value_or(-1);
+    return skipped == name.npos ? -1 : LeadingInteger(name.substr(skipped + 1)).value_or(-1);
 }
 
 int XMP_WriteTable(Station& station, std::string_view name, const std::filesystem::path& file) {

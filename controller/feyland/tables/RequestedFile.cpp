@@ -47,7 +47,8 @@ bool RequestedFile::IsForeign() const {
     }
 }
 
-// A writer follows a link, and one may be put there after the check. Renaming follows none, and nobody can guess the draft's name.
+// A writer follows a link, and one may be put there after the check. Renaming follows none, and nobody can guess the draft's
+// name.
 int RequestedFile::Replace(const std::function<int(const fs::path&)>& write) const {
     if (::access(file.c_str(), W_OK) != 0 && errno != ENOENT) return 1;
     const fs::path draft = file.parent_path() / (".request" + std::to_string(std::random_device()()));

@@ -37,7 +37,7 @@ private:
     void ReadAttribute(const XmlAttribute& attribute) {
         const auto [name, value] = attribute;
         if (name == "access") conditions.skip = value == "ro";
-        const std::optional<int32_t> number = LeadingNumber(value);
+        const std::optional<int32_t> number = LeadingInteger(value);
         if (!number) return;
         if (name == "min") conditions.minimum = *number;
         if (name == "max") conditions.maximum = *number;
@@ -58,7 +58,7 @@ private:
                 if (name == ValueName(group.names, number)) record[kSecondIndex] = number;
         } else if (const std::string_view form = group.name; form.ends_with("%d")) {
             if (const std::string_view word = form.substr(0, form.size() - 2); name.starts_with(word))
-                record[kSecondIndex] = LeadingNumber(name.substr(word.size())).value_or(0);
+                record[kSecondIndex] = LeadingInteger(name.substr(word.size())).value_or(0);
         } else if (group.clearsBinding && name == form) {
             ClearBinding();
         }
@@ -77,7 +77,7 @@ private:
 
     void Bind(const Element& element, std::string_view name) {
         if (element.kind == ValueKind::RecordNumber) return void(bound = &element);
-        const int number = LeadingNumber(name.substr(element.prefix.size())).value_or(0);
+        const int number = LeadingInteger(name.substr(element.prefix.size())).value_or(0);
         if (element.numbering == Numbering::SecondIndex) {
             if (!number) return;
             record[kSecondIndex] = number;
@@ -90,7 +90,7 @@ private:
 
     void TakeValue(const Element& element, std::string_view text) {
         if (element.kind == ValueKind::RecordNumber) {
-            record[element.index] = LeadingNumber(text).value_or(record[element.index]);
+            record[element.index] = LeadingInteger(text).value_or(record[element.index]);
             return;
         }
         if (element.action) return element.action(station, MatchValueName(element.names, text));
@@ -104,7 +104,7 @@ private:
     }
 
     void TakeNumber(const Element& element, std::string_view text) {
-        const std::optional<int32_t> number = text.empty() ? 0 : LeadingNumber(text);
+        const std::optional<int32_t> number = text.empty() ? 0 : LeadingInteger(text);
         if (!number || uint32_t(*number) > conditions.maximum) return;
         const bool isByte = element.datum.size == 1;
         const uint32_t value = isByte ? uint8_t(*number) : uint16_t(*number);
