@@ -70,7 +70,7 @@ bool SingleDocument::Save() {
 
 bool SingleDocument::SaveAs() {
     FilePrompt prompt = InDocumentsFolder(texts.save);
-    if (!path.empty()) prompt.name = path.filename();
+    if (!path.empty()) prompt.name = document.NameToOffer(path);
     const auto file = Prompts().SaveFile(prompt);
     return file && Write(*file);
 }

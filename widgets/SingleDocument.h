@@ -15,6 +15,7 @@ public:
     virtual bool IsChanged() const = 0;
     // The file that Save writes to after this one was opened. Empty for what was only imported: Save then asks for a name.
     virtual std::filesystem::path FileToSaveAfter(const std::filesystem::path& opened) const { return opened; }
+    virtual std::filesystem::path NameToOffer(const std::filesystem::path& file) const { return file.filename(); } // by Save As
 };
 
 // The program's own words. Texts are UTF-8.

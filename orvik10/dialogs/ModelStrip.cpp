@@ -5,13 +5,21 @@ namespace orvik {
 // Through one degree of view, a cell at this depth just fills the height of the panel.
 constexpr double kCell = 20, kDepth = -1150, kModelSize = 15, kFloor = -7;
 
+// Of a catalogue's model only the part above the ground has to fit; a custom one has been stood on the ground.
+static double FactorToFit(const Model& model) {
+    const auto fitting = [](double size) { return kModelSize / GetDisplayUnitFactor() / (size > 0 ? size : 1); };
+    const double top = model.bounds.GetExtents().maximum.y, height = model.bounds.GetSize().y;
+    const double wholeToShown = !model.isCustom && top > 0 && height > 0 ? height / top : 1;
+    return std::min({fitting(model.size.x), fitting(model.size.y) * wholeToShown, fitting(model.size.z)});
+}
+
 ModelStrip::ModelStrip() {
     scene.fogWanted = scene.selectionShown = false;
 }
 
-const std::vector<ModelStrip::Entry>& ModelStrip::Shown() const {
+const std::vector<ModelStrip::Entry>& ModelStrip::EntriesOf(const std::string& name) const {
     static const std::vector<Entry> none;
-    const auto found = categories.find(category);
+    const auto found = categories.find(name);
     return found == categories.end() ? none : found->second;
 }
 
@@ -19,42 +27,55 @@ void ModelStrip::Add(const Model& model) {
     Entry& entry = categories[model.category].emplace_back(
         Entry{std::make_unique<SceneryRenderer>(scene), std::make_unique<Scenery>(model.file, model.isCustom)});
     entry.object->renderer = entry.renderer.get();
-    entry.object->mRotation.y = -25; // from the front and a little from the side
+    if (model.isCustom) entry.renderer->Bind(entry.object.get()); // it holds on to this very model from now on
 }
 
 void ModelStrip::ListModels() {
     scene.models.EnsureLoaded();
     for (int index = 0; const Model* model = scene.models.GetModel(index); ++index)
         if (model->kind != MK_VEHICLE && model->kind != MK_PEDESTRIAN && !model->file.empty()) Add(*model);
-    if (!categories.empty()) ChooseCategory(categories.begin()->first);
+    if (!categories.empty()) ChooseCategory(Categories().front());
 }
 
+// The objects whose models have stayed keep their turn.
 bool ModelStrip::SyncCustomModels() {
     if (!scene.models.SyncCustomModels()) return false;
-    if (categories.contains(kCustomCategory)) categories[kCustomCategory].clear();
-    for (const auto& model : scene.models.CustomModels()) Add(*model);
-    ChooseCategory(category);
+    if (const auto custom = categories.find(kCustomCategory); custom != categories.end())
+        std::erase_if(custom->second, [this](const Entry& entry) {
+            return entry.renderer->GetModel() != scene.models.FindModel(entry.object->mModelName, true).get();
+        });
+    SelectIndex(selected);
+    for (const auto& model : scene.models.CustomModels())
+        if (!IndexOfCustom(model->file)) ShowCustom(*model);
     return true;
 }
 
 bool ModelStrip::AddCustomModel(const std::string& file) {
-    const bool isNew = !scene.models.FindModel(file, true);
     Model& model = scene.models.GetOrAddCustomModel(file, {});
     if (!model.EnsureLoaded()) {
-        if (isNew) scene.models.RemoveCustomModel(file);
+        if (!IndexOfCustom(file)) scene.models.RemoveCustomModel(file);
         return false;
     }
-    if (isNew) Add(model);
-    category = kCustomCategory;
-    SelectIndex(
-        int(std::ranges::find(Shown(), file, [](const Entry& entry) { return entry.object->mModelName; }) - Shown().begin()));
-    ScrollToIndex(selected);
+    ShowCustom(model);
     return true;
+}
+
+std::optional<int> ModelStrip::IndexOfCustom(const std::string& file) const {
+    const std::vector<Entry>& custom = EntriesOf(kCustomCategory);
+    const auto found = std::ranges::find(custom, file, [](const Entry& entry) { return entry.object->mModelName; });
+    return found == custom.end() ? std::nullopt : std::optional(int(found - custom.begin()));
+}
+
+void ModelStrip::ShowCustom(const Model& model) {
+    if (!IndexOfCustom(model.file)) Add(model);
+    selected = *IndexOfCustom(model.file);
+    ChooseCategory(kCustomCategory);
 }
 
 std::vector<std::string> ModelStrip::Categories() const {
     std::vector<std::string> names;
     for (const auto& [name, entries] : categories) names.push_back(name);
+    std::ranges::stable_sort(names, {}, [](const std::string& name) { return QString::fromStdString(name).toLower(); });
     return names;
 }
 
@@ -116,8 +137,7 @@ void ModelStrip::DrawModels(DrawPass pass) const {
         const Entry& entry = Shown()[index];
         const Model* model = LoadedModelOf(*entry.object);
         if (!model) continue;
-        const double largest = std::max({model->size.x, model->size.y, model->size.z});
-        const double factor = kModelSize / GetDisplayUnitFactor() / (largest > 0 ? largest : 1);
+        const double factor = FactorToFit(*model);
         const PushedMatrix matrix;
         Translate({kCell * index, kFloor, 0});
         Scale({factor, factor, factor});

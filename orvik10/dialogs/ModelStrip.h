@@ -36,13 +36,18 @@ private:
         std::unique_ptr<SceneryRenderer> renderer;
         std::unique_ptr<Scenery> object;
     };
-    const std::vector<Entry>& Shown() const;
+    using CategoryTable = std::map<std::string, std::vector<Entry>>;
+
+    const std::vector<Entry>& EntriesOf(const std::string& name) const;
+    const std::vector<Entry>& Shown() const { return EntriesOf(category); }
+    std::optional<int> IndexOfCustom(const std::string& file) const;
+    void ShowCustom(const Model& model); // lists it if need be, and selects it
     void Add(const Model& model);
     void SetUpCamera(QSize size);
     void DrawSelectionSquare() const;
     void DrawModels(DrawPass pass) const;
 
-    std::map<std::string, std::vector<Entry>> categories;
+    CategoryTable categories;
     std::string category;
     int selected = 0;
 };

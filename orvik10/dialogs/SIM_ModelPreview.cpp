@@ -31,7 +31,10 @@ SIM_ModelPreview::SIM_ModelPreview(QWidget* owner, AddToScene add)
     rows->addWidget(createWindowContainer(panel), 1);
     rows->addWidget(labelBand);
     rows->addWidget(scrollBar);
-    rows->addWidget(OkCancelButtons("Add", "Close"));
+    auto* foot = new QHBoxLayout;
+    foot->addWidget(CommandButton("Close", "Hides this window", [this] { HidePreview(); }));
+    foot->addWidget(OkCancelButtons("Add", ""), 1);
+    rows->addLayout(foot);
 
     panel->installEventFilter(this);
     connect(categories, &QComboBox::textActivated, this,

@@ -17,7 +17,8 @@ public:
     ~SIM_ModelPreview() override { panel->Stop(); }
 
     void ShowPreview();
-    void FollowDocument(); // its custom models may have changed
+    void HidePreview() { hide(); } // category, selection and turns stay
+    void FollowDocument();         // its custom models may have changed
     void AddSelectedToScene();
     void ImportModel();
     void accept() override { AddSelectedToScene(); }

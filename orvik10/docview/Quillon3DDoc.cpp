@@ -100,14 +100,10 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
         return cannotLoad + mSettingsPath.string();
     mHistoryPath = hasSettings ? HistoryNamedBy(lines.front()) : file;
 
-    // The centre comes first: positions are converted while they are read.
-    const fs::path ownSideFile = WithExtension(mSettingsPath, ".sim");
-    const IniFile sideSettings(FileExists(ownSideFile) ? ownSideFile : WithExtension(mHistoryPath, ".sim"));
-    gSceneCenterX = sideSettings.ReadInteger(kBackgroundSection, "CenterX");
-    gSceneCenterY = sideSettings.ReadInteger(kBackgroundSection, "CenterY");
+    const IniFile sideSettings = ReadSideSettings(); // first: positions are converted while they are read
     if (!OpenHistory(mHistoryPath)) return cannotLoad + mHistoryPath.string() + '\n' + mHistory.Error();
     if (hasSettings) ReadSettingsBody(std::span(lines).subspan(1));
-    if (!LoadBackgroundImages(sideSettings)) CreateDefaultTerrain();
+    LoadBackground(sideSettings);
 
     modified = !hasSettings;
     gModelManagerMap.SetDocumentFolder(GetDocumentFolder());
@@ -116,14 +112,22 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
     return "";
 }
 
+// Settings that were saved elsewhere go by those of their recording.
+IniFile Quillon3DDoc::ReadSideSettings() const {
+    const fs::path own = WithExtension(mSettingsPath, ".sim");
+    IniFile sideSettings(FileExists(own) ? own : WithExtension(mHistoryPath, ".sim"));
+    gSceneCenterX = sideSettings.ReadInteger(kBackgroundSection, "CenterX");
+    gSceneCenterY = sideSettings.ReadInteger(kBackgroundSection, "CenterY");
+    return sideSettings;
+}
+
 // The whole rest of the line if there is such a file, else what stands before its first comma.
 fs::path Quillon3DDoc::HistoryNamedBy(const std::string& line) const {
     const std::string rest = line.substr(line.find('=') + 1);
     for (const std::string& name : {rest, rest.substr(0, rest.find(','))})
-        if (const fs::path found = ResolveStoredPath((GetDocumentFolder() / name).string(), GetDocumentFolder());
-            FileExists(found))
+        if (const fs::path found = ResolveStoredPath(MakeAbsolutePath(name).string(), GetDocumentFolder()); FileExists(found))
             return found.lexically_normal();
-    return GetDocumentFolder() / rest;
+    return MakeAbsolutePath(rest);
 }
 
 bool Quillon3DDoc::OpenHistory(const fs::path& file) {
@@ -157,13 +161,17 @@ bool Quillon3DDoc::AddSceneryFromKeys(const StringTable& keys) {
     const std::string file = keys.GetString("file"), path = keys.GetString("path");
     if (file.empty() && path.empty()) return false;
     const bool isModelFile = file.empty();
-    auto object = std::make_unique<Scenery>(isModelFile ? (GetDocumentFolder() / path).string() : file, isModelFile);
+    auto object = std::make_unique<Scenery>(isModelFile ? MakeAbsolutePath(path).string() : file, isModelFile);
     if (isModelFile) gModelManagerMap.AddCustomModelInfo(object->mModelName, keys.GetVector("size"));
     object->mRotation = GLVector::FromFileRotation(keys.GetVector("rot"));
     object->mPosition = GLVector::FromWorld(keys.GetVector("trans"));
     object->mScale = keys.GetVector("scale") / 100;
     mScenery.Add(std::move(object));
     return true;
+}
+
+void Quillon3DDoc::LoadBackground(const IniFile& sideSettings) {
+    if (!LoadBackgroundImages(sideSettings)) CreateDefaultTerrain();
 }
 
 bool Quillon3DDoc::LoadBackgroundImages(const IniFile& sideSettings) {
@@ -204,7 +212,10 @@ void Quillon3DDoc::AddTerrain(std::unique_ptr<Terrain> terrain) {
 }
 
 bool Quillon3DDoc::SaveDocument(const fs::path& file) {
-    if (!IsOpen()) return false;
+    if (!IsOpen()) {
+        Tell("Cannot save file.\n\nNo recording is open.");
+        return false;
+    }
     const fs::path target = absolute(HasExtension(file, ".s3x")   ? file
                                      : HasExtension(file, ".s3d") ? WithExtension(file, ".s3x")
                                                                   : fs::path(file.string() + ".s3x"));

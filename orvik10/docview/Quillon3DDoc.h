@@ -29,6 +29,7 @@ public:
     bool NewDocument() override;
     bool OpenDocument(const std::filesystem::path& file) override; // .s3d or .s3x. A failure may leave the document empty
     bool SaveDocument(const std::filesystem::path& file) override; // always as a settings file
+    std::filesystem::path NameToOffer(const std::filesystem::path&) const override { return mSettingsPath.filename(); }
     bool IsChanged() const override { return modified; }
     void SetModifiedFlag() { modified = true; } // for any thread
 
@@ -52,11 +53,14 @@ public:
 private:
     void CloseHistory();
     std::string Load(const std::filesystem::path& file); // empty, or what to tell the user
+    std::filesystem::path MakeAbsolutePath(const std::string& name) const { return GetDocumentFolder() / name; }
+    IniFile ReadSideSettings() const; // and sets the scene's centre
     std::filesystem::path HistoryNamedBy(const std::string& line) const;
     bool OpenHistory(const std::filesystem::path& file);
     void LookDownOn(const PointInfo& point);
     void ReadSettingsBody(std::span<const std::string> lines);
     bool AddSceneryFromKeys(const StringTable& keys);
+    void LoadBackground(const IniFile& sideSettings);
     bool LoadBackgroundImages(const IniFile& sideSettings);
     void CreateDefaultTerrain();
     void AddTerrain(std::unique_ptr<Terrain> terrain);

@@ -54,12 +54,12 @@ void Quillon3DView::StartRenderThread() {
 
 void Quillon3DView::PauseRendering() {
     mPaused = true;
-    StatusTextChanged.Fire("Paused rendering");
+    SetStatusText("Paused rendering");
 }
 
 void Quillon3DView::ResumeRendering() {
     mPaused = false;
-    StatusTextChanged.Fire("");
+    SetStatusText("");
     mScenePanel->Wake();
 }
 
@@ -96,12 +96,12 @@ void Quillon3DView::OnHistoryOpened() {
     mScene.models.SyncCustomModels();
     mModelPreview->FollowDocument();
     mVcrPanel.SetTimeRange(mDocument.mHistory.GetStartTime(), mDocument.mHistory.GetEndTime());
-    StatusTextChanged.Fire("");
+    SetStatusText("");
     Publish();
 }
 
 void Quillon3DView::ShowCopyProgress(double part) {
-    StatusTextChanged.Fire(QString("Opening: %1 %").arg(int(100 * part)));
+    SetStatusText(QString("Opening: %1 %").arg(int(100 * part)));
 }
 
 void Quillon3DView::ApplyDocumentCamera() {

@@ -53,7 +53,7 @@ public:
     void ResumeRendering();
     void EnablePanels(bool enabled);
     bool CanRender() const { return mDocument.IsOpen() && !mPaused; }
-    bool CanStartActivity() const { return mDocument.IsOpen() && activity == Activity::None; }
+    bool CanStartActivity() const { return CanRender() && activity == Activity::None; }
     void StopActivities() override;
 
     int Speed() const { return mSpeed; }
@@ -94,10 +94,12 @@ private:
     void ShowCopyProgress(double part) override;
     const Camera& GetCamera() const override { return mScene.camera; }
     void ApplyDocumentCamera();
+    void SetStatusText(const QString& text) { StatusTextChanged.Fire(text); }
 
     // ---- the render thread (Quillon3DView_Frame.cpp) ----
     void PrepareContext() override { mScene.Create(); }
     Rest RenderFrame(QSize size) override;
+    Rest RenderIdle();
     void DrawingFailed() override;
     void Pick(QSize size);
     void AdvanceClock();
@@ -117,16 +119,22 @@ private:
     void ConnectNavigation(NavPanel& panel, Moved moved);
     void ConnectModels();
     void UpdatePanels();
+    void UpdateObjectSizes(const PlaybackStatus& former);
+    void UpdateVehicleInfo(const PlaybackStatus& former);
     void Navigate(Moved moved, std::optional<NavigationStep> ofCamera, std::optional<NavigationStep> ofObject);
     void OnSceneKeyDown(const QKeyEvent& key);
     bool SetSpeedByKey(const QKeyEvent& key);
     void OnSceneMouseDown(const QMouseEvent& mouse);
+    void OnSceneMouseUp() { mScenePanel->unsetCursor(); }
     void OnSceneMouseMove(const QMouseEvent& mouse);
 
     // ---- tours and videos (Quillon3DView_Tours.cpp) ----
     bool StartTourRecording();
-    void SetFilming(bool value);
+    void PauseTourRecording();
+    void ResumeTourRecording();
+    std::string StopTourRecording(); // empty, or why the file could not be written
     bool StartTourPlaying();
+    void StopTourPlaying();
     bool StartTours(std::vector<std::filesystem::path> files);
     void FitScenePanelToVideo();
 

@@ -59,7 +59,7 @@ void Quillon3DView::ConnectPlayback() {
     TourPanel& tours = mTourPanel;
     Listen(tours.PlayToggled, [this](int on) { on ? OnPlayTour() : OnEndPlayTour(); });
     Listen(tours.RecordToggled, [this](int on) { on ? OnRecordTour() : OnEndRecordTour(); });
-    Listen(tours.PauseToggled, [this](int on) { SetFilming(on); });
+    Listen(tours.PauseToggled, [this](int on) { on ? ResumeTourRecording() : PauseTourRecording(); });
     Listen(tours.VideoRequested, [this](int) { OnGenerateVideo(); });
 }
 
@@ -124,20 +124,25 @@ void Quillon3DView::UpdatePanels() {
         playback.SetPlayModes(shown.allowedModes, shown.mode);
     mNavPanel.setEnabled(playback.isEnabled() && !shown.tourPlaying);
 
-    ModelPanel& models = mModelPanel;
-    if (shown.objectSize != former.objectSize || shown.objectSelected != former.objectSelected)
-        models.SetObjectSize(shown.objectSize);
-    if (shown.objectAltitude != former.objectAltitude || shown.objectSelected != former.objectSelected)
-        models.SetAltitude(shown.objectAltitude);
-    models.EnableAddModel(!shown.tourPlaying);
-    models.EnableObjectControls(shown.objectSelected);
-    models.objectNavigation->EnableControls(shown.objectSelected);
+    mModelPanel.EnableAddModel(!shown.tourPlaying);
+    mModelPanel.EnableObjectControls(shown.objectSelected);
+    mModelPanel.objectNavigation->EnableControls(shown.objectSelected);
+    UpdateObjectSizes(former);
+    UpdateVehicleInfo(former);
+    if (activity == Activity::MakingVideo) mProgressDialog->Advance(shown.videoMillis - former.videoMillis);
+    if (!shown.text.isEmpty()) SetStatusText(shown.text);
+    FrameShown.Fire();
+}
 
+void Quillon3DView::UpdateObjectSizes(const PlaybackStatus& former) {
+    const bool selectionChanged = shown.objectSelected != former.objectSelected;
+    if (selectionChanged || shown.objectSize != former.objectSize) mModelPanel.SetObjectSize(shown.objectSize);
+    if (selectionChanged || shown.objectAltitude != former.objectAltitude) mModelPanel.SetAltitude(shown.objectAltitude);
+}
+
+void Quillon3DView::UpdateVehicleInfo(const PlaybackStatus& former) {
     if (shown.vehicle) mVehicleInfoPanel.SetVehicleInfo(*shown.vehicle);
     if (shown.vehicle.has_value() != former.vehicle.has_value()) mVehicleInfoPanel.setVisible(shown.vehicle.has_value());
-    if (activity == Activity::MakingVideo) mProgressDialog->Advance(shown.videoMillis - former.videoMillis);
-    if (!shown.text.isEmpty()) StatusTextChanged.Fire(shown.text);
-    FrameShown.Fire();
 }
 
 void Quillon3DView::Navigate(Moved moved, std::optional<NavigationStep> ofCamera, std::optional<NavigationStep> ofObject) {
@@ -158,7 +163,7 @@ bool Quillon3DView::eventFilter(QObject* watched, QEvent* event) {
     switch (event->type()) {
     case QEvent::KeyPress: OnSceneKeyDown(static_cast<const QKeyEvent&>(*event)); break;
     case QEvent::MouseButtonPress: OnSceneMouseDown(static_cast<const QMouseEvent&>(*event)); break;
-    case QEvent::MouseButtonRelease: mScenePanel->unsetCursor(); break;
+    case QEvent::MouseButtonRelease: OnSceneMouseUp(); break;
     case QEvent::MouseMove: OnSceneMouseMove(static_cast<const QMouseEvent&>(*event)); break;
     case QEvent::Wheel: {
         const auto step = BySign(static_cast<const QWheelEvent*>(event)->angleDelta().y(), kZoomIn, kZoomOut);
@@ -191,7 +196,7 @@ void Quillon3DView::OnSceneKeyDown(const QKeyEvent& key) {
     case Qt::Key_G: return control ? OnGenerateVideo() : void();
     case Qt::Key_R: return SetPlayMode(RideMode);
     case Qt::Key_S: return SetPlayMode(SceneMode);
-    case Qt::Key_T: return control ? mVcrPanel.repeat->click() : SetPlayMode(TrackMode);
+    case Qt::Key_T: return control ? mVcrPanel.ToggleRepeat() : SetPlayMode(TrackMode);
     case Qt::Key_H:
     case Qt::Key_7: // of the number pad
         return mScenePanel->Post([this, control] {

@@ -25,10 +25,7 @@ VehicleInfo InfoOf(const Vehicle& vehicle) {
 
 IFrameSource::Rest Quillon3DView::RenderFrame(QSize size) {
     mScene.models.SyncCustomModels();
-    if (mDocument.mHistory.GetSliceCount() == 0) {
-        mScene.ClearBuffers();
-        return std::nullopt;
-    }
+    if (mDocument.mHistory.GetSliceCount() == 0) return RenderIdle();
     Pick(size);
     AdvanceClock();
     const TimeSlice& slice = *mDocument.mHistory.AcquireCurrentSlice();
@@ -47,6 +44,11 @@ IFrameSource::Rest Quillon3DView::RenderFrame(QSize size) {
     if (smoothly) return std::nullopt;
     settlesAt = Clock::now() + kSettling;
     return kSettling;
+}
+
+IFrameSource::Rest Quillon3DView::RenderIdle() {
+    mScene.ClearBuffers();
+    return std::nullopt;
 }
 
 // In the picture that the user saw
@@ -93,7 +95,7 @@ void Quillon3DView::KeepWithinTour(int time) {
     const auto goTo = [&](TourPosition at) {
         history.SetTime(std::min(history.TimeOfSlice(at.slice, at.offset), history.GetEndTime()));
     };
-    if (PositionOf(time) > mTourPlayer.Last() || time > history.GetEndTime()) {
+    if (mTourPlayer.IsAfterLast(PositionOf(time)) || time > history.GetEndTime()) {
         const bool repeat = mRepeat && !videoRunning; // or the video would never end
         if (mTourPlayer.NextFile(repeat)) return goTo(mTourPlayer.First());
         goTo(mTourPlayer.Last());
@@ -104,7 +106,7 @@ void Quillon3DView::KeepWithinTour(int time) {
             OnEndPlayTour();
             Tell("Failure to read the next tour");
         });
-    } else if (PositionOf(time) < mTourPlayer.First()) {
+    } else if (mTourPlayer.IsBeforeFirst(PositionOf(time))) {
         mSpeed = 0;
         goTo(mTourPlayer.First());
     }

@@ -22,34 +22,43 @@ bool Quillon3DView::StartTourRecording() {
     if (!file) return false;
     if (const auto hold = PauseAndWait(); mRecorder.Open(*file, mDocument.HistoryFileName())) {
         activity = Activity::RecordingTour;
-        SetFilming(true);
+        ResumeTourRecording();
         return true;
     }
     Tell("Cannot write the tour file\n\n" + file->string());
     return false;
 }
 
-void Quillon3DView::SetFilming(bool value) {
+void Quillon3DView::ResumeTourRecording() {
     if (activity != Activity::RecordingTour) return;
     const auto hold = PauseAndWait();
-    if (value || filming) mRecorder.SetForce(true);
-    mRecorder.SetRecording(filming = value);
-    filming ? mTourPanel.OnPaused() : mTourPanel.OnResumed();
+    mRecorder.SetForce(true);
+    mRecorder.SetRecording(filming = true);
+    mTourPanel.OnPaused();
+}
+
+void Quillon3DView::PauseTourRecording() {
+    const auto hold = PauseAndWait();
+    if (filming) mRecorder.SetForce(true);
+    mRecorder.SetRecording(filming = false);
+    mTourPanel.OnResumed();
 }
 
 void Quillon3DView::OnPauseRecord() {
-    SetFilming(!filming);
+    filming ? PauseTourRecording() : ResumeTourRecording();
+}
+
+std::string Quillon3DView::StopTourRecording() {
+    const auto hold = PauseAndWait();
+    PauseTourRecording();
+    activity = Activity::None;
+    SetSpeed(0);
+    return mRecorder.Close();
 }
 
 void Quillon3DView::OnEndRecordTour() {
     if (activity != Activity::RecordingTour) return;
-    SetFilming(false);
-    const std::string error = [this] {
-        const auto hold = PauseAndWait();
-        return mRecorder.Close();
-    }();
-    activity = Activity::None;
-    SetSpeed(0);
+    const std::string error = StopTourRecording();
     mTourPanel.OnRecordStopped();
     if (!error.empty()) Tell("Cannot write the tour file\n\n" + error);
 }
@@ -90,12 +99,16 @@ bool Quillon3DView::StartTours(std::vector<fs::path> files) {
     return true;
 }
 
-void Quillon3DView::OnEndPlayTour() {
-    if (activity != Activity::PlayingTour) return;
+void Quillon3DView::StopTourPlaying() {
     const auto hold = PauseAndWait();
     mTourPlayer.Reset();
     activity = Activity::None;
     SetSpeed(0);
+}
+
+void Quillon3DView::OnEndPlayTour() {
+    if (activity != Activity::PlayingTour) return;
+    StopTourPlaying();
     mTourPanel.OnPlayStopped();
 }
 
@@ -111,7 +124,8 @@ void Quillon3DView::OnGenerateVideo() {
 }
 
 bool Quillon3DView::StartVideoRecording(const VideoJob& job) {
-    if (!CanStartActivity() || job.tours.empty()) return false;
+    // Rendering may still be paused for the dialog that has just closed.
+    if (!mDocument.IsOpen() || activity != Activity::None || job.tours.empty()) return false;
     const VideoSettings& settings = mVideoSettings = job.settings;
     settings.WriteToProfile();
     std::vector<fs::path> files;

@@ -79,7 +79,7 @@ std::string DazUzorRecorder::Close() {
 
 void TourPlayer::SetFiles(std::vector<std::filesystem::path> paths) {
     files = std::move(paths);
-    records.clear();
+    CloseTourFile();
 }
 
 // Where the file breaks off, the whole records until then count.
@@ -123,15 +123,18 @@ bool TourPlayer::NextFile(bool repeat) {
 }
 
 int TourPlayer::TotalDuration() {
+    CloseTourFile();
     int64_t total = 0;
-    const bool whole =
-        std::ranges::all_of(files, [&](const auto& file) { return LoadTourFile(file) && (total += Last() - First(), true); });
-    records.clear();
-    return whole ? int(std::min<int64_t>(total, std::numeric_limits<int>::max())) : -1;
+    for (const std::filesystem::path& file : files) {
+        if (!LoadTourFile(file)) return -1;
+        total += Last() - First();
+        CloseTourFile();
+    }
+    return int(std::min<int64_t>(total, std::numeric_limits<int>::max()));
 }
 
 std::optional<TourRecord> TourPlayer::Interpolate(TourPosition at) const {
-    if (!IsPlaying() || at < First() || at > Last()) return std::nullopt;
+    if (!IsPlaying() || IsBeforeFirst(at) || IsAfterLast(at)) return std::nullopt;
     const auto found = std::ranges::upper_bound(records, at, {}, &TourRecord::at) - 1;
     const auto next = std::find_if(found, records.end(), [&](const TourRecord& later) {
         return later.at.slice != found->at.slice && later.at.offset != found->at.offset;
@@ -139,7 +142,16 @@ std::optional<TourRecord> TourPlayer::Interpolate(TourPosition at) const {
     TourRecord record = *found;
     if (next == records.end()) return record;
     const int span = next->at - found->at, part = at - found->at;
-    if (span <= 0 || part < 0) return std::nullopt;
+    if (span <= 0) {
+        qDebug("The next record with time=%d offset=%d is less than the previous record with time=%d offset=%d ", next->at.slice,
+               next->at.offset, found->at.slice, found->at.offset);
+        return std::nullopt;
+    }
+    if (part < 0) {
+        qDebug("time=%d offset=%d is less than the previous record with time=%d offset=%d ", at.slice, at.offset, found->at.slice,
+               found->at.offset);
+        return std::nullopt;
+    }
     const double share = double(part) / span;
     record.at = at;
     record.eye += (next->eye - found->eye) * share;

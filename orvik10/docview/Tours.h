@@ -56,9 +56,12 @@ public:
     int Version() const { return version; }
     TourPosition First() const { return records.front().at; } // these two while it is playing
     TourPosition Last() const { return records.back().at; }
+    bool IsBeforeFirst(TourPosition at) const { return IsPlaying() && at < First(); }
+    bool IsAfterLast(TourPosition at) const { return IsPlaying() && at > Last(); }
     std::optional<TourRecord> Interpolate(TourPosition at) const;
 
 private:
+    void CloseTourFile() { records.clear(); }
     bool OpenFrom(std::size_t first);
     bool LoadTourFile(const std::filesystem::path& path);
 

@@ -23,14 +23,19 @@ QImage ReadTarga(const std::filesystem::path& file) {
     return QImage(pixels.data(), width, height, row, bits == 24 ? QImage::Format_BGR888 : QImage::Format_ARGB32).copy();
 }
 
-QImage ReadPicture(const std::filesystem::path& file) {
-    QImageReader reader(QString::fromStdString(file.string()));
-    reader.setDecideFormatFromContent(true);
-    return reader.read().convertToFormat(QImage::Format_RGB32).mirrored();
-}
-
 int NearestPowerOfTwo(int length) {
     return std::min(1 << std::lround(std::log2(length)), kLargestSide);
+}
+
+// An aerial photo may have the 300 million pixels that the map takes; it is reduced while it is read.
+QImage ReadPicture(const std::filesystem::path& file) {
+    constexpr int kMostMegabytes = 1200;
+    QImageReader::setAllocationLimit(kMostMegabytes);
+    QImageReader reader(QString::fromStdString(file.string()));
+    reader.setDecideFormatFromContent(true);
+    const QSize stored = reader.size(), usable = stored.boundedTo({kLargestSide, kLargestSide});
+    if (usable != stored) reader.setScaledSize(usable);
+    return reader.read().convertToFormat(QImage::Format_RGB32).mirrored();
 }
 
 } // namespace

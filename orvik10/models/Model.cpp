@@ -32,25 +32,32 @@ void ModelBounds::DrawBox() {
     });
 }
 
-bool ModelBounds::HitTest(int x, int y) const {
-    GLint viewport[4];
+QRectF ModelBounds::ProjectToScreen(const QRect& viewport) const {
+    const GLint window[] = {viewport.x(), viewport.y(), viewport.width(), viewport.height()};
     GLdouble modelview[16], projection[16];
-    glGetIntegerv(GL_VIEWPORT, viewport);
     glGetDoublev(GL_MODELVIEW_MATRIX, modelview);
     glGetDoublev(GL_PROJECTION_MATRIX, projection);
     double left = HUGE_VAL, top = HUGE_VAL, right = -HUGE_VAL, bottom = -HUGE_VAL;
     for (int number = 0; number < 8; ++number) {
         const GLVector corner = Corner(number);
         GLVector seen;
-        gluProject(corner.x, corner.y, corner.z, modelview, projection, viewport, &seen.x, &seen.y, &seen.z);
-        const double column = std::trunc(seen.x), row = std::trunc(viewport[3] - seen.y - 1);
+        gluProject(corner.x, corner.y, corner.z, modelview, projection, window, &seen.x, &seen.y, &seen.z);
+        const double column = std::trunc(seen.x), row = std::trunc(viewport.height() - seen.y - 1);
         left = std::min(left, column);
         right = std::max(right, column);
         top = std::min(top, row);
         bottom = std::max(bottom, row);
     }
-    const bool fits = right - left <= viewport[2] - viewport[0] && bottom - top <= viewport[3] - viewport[1];
-    return fits && x >= left && x < right && y >= top && y < bottom;
+    return {QPointF(left, top), QPointF(right, bottom)};
+}
+
+bool ModelBounds::HitTest(int x, int y) const {
+    GLint window[4];
+    glGetIntegerv(GL_VIEWPORT, window);
+    const QRect viewport(window[0], window[1], window[2], window[3]);
+    const QRectF seen = ProjectToScreen(viewport);
+    const bool fits = seen.width() <= viewport.width() - viewport.x() && seen.height() <= viewport.height() - viewport.y();
+    return fits && x >= seen.left() && x < seen.right() && y >= seen.top() && y < seen.bottom();
 }
 
 static MODELKIND KindOf(const std::string& type) {

@@ -29,6 +29,7 @@ public:
 
 private:
     GLVector Corner(int number) const; // one bit for each axis
+    QRectF ProjectToScreen(const QRect& viewport) const;
 
     Box box;
     GLTexture red;

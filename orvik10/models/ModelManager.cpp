@@ -142,7 +142,7 @@ void ModelManager::RemoveCustomModel(const std::string& file) {
 bool ModelManager::SyncCustomModels() {
     const ModelManagerMap::Snapshot wanted = gModelManagerMap.Custom();
     if (std::exchange(refreshes, wanted.refreshes) == wanted.refreshes) return false;
-    if (std::exchange(clearings, wanted.clearings) != wanted.clearings) customModels.clear();
+    if (std::exchange(clearings, wanted.clearings) != wanted.clearings) ClearCustomModels();
     for (const SIM_CustomModelInfo& info : wanted.models) GetOrAddCustomModel(info.file, info.size);
     return true;
 }

@@ -67,6 +67,7 @@ public:
 
     Model& GetOrAddCustomModel(const std::string& file, const GLVector& size);
     const std::vector<std::shared_ptr<Model>>& CustomModels() const { return customModels; }
+    void ClearCustomModels() { customModels.clear(); }
     void RemoveCustomModel(const std::string& file);
     bool SyncCustomModels(); // true when the document had asked for it
 

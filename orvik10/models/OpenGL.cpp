@@ -48,6 +48,22 @@ void DisplayList::Call(const std::function<void()>& draw) {
     glEndList();
 }
 
+RepeatedTexture::RepeatedTexture(const GLVector& upwards) {
+    constexpr double kPerUnit = 0.02;
+    for (const auto& [axis, along] : {std::pair{GL_S, GLVector{1, 0, 0}}, {GL_T, upwards}}) {
+        const GLdouble plane[] = {kPerUnit * along.x, kPerUnit * along.y, kPerUnit * along.z, 0};
+        glTexGeni(axis, GL_TEXTURE_GEN_MODE, GL_OBJECT_LINEAR);
+        glTexGendv(axis, GL_OBJECT_PLANE, plane);
+    }
+    glEnable(GL_TEXTURE_GEN_S);
+    glEnable(GL_TEXTURE_GEN_T);
+}
+
+RepeatedTexture::~RepeatedTexture() {
+    glDisable(GL_TEXTURE_GEN_S);
+    glDisable(GL_TEXTURE_GEN_T);
+}
+
 // In the caller's coordinates, so that a display list can draw many of them in one go.
 void DrawCylinder(const GLVector& from, const GLVector& to, double radius, int sides) {
     const GLVector axis = (to - from).Normalized();

@@ -66,6 +66,13 @@ struct PushedAttributes {
     }
 };
 
+// While it lives the bound texture repeats every 50 units: across along x, and upwards along the given direction.
+struct RepeatedTexture {
+    explicit RepeatedTexture(const GLVector& upwards);
+    RepeatedTexture(const RepeatedTexture&) = delete;
+    ~RepeatedTexture();
+};
+
 using Quadric = std::unique_ptr<GLUquadric, decltype(&gluDeleteQuadric)>;
 inline Quadric NewQuadric() {
     return {gluNewQuadric(), gluDeleteQuadric};

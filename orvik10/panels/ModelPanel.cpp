@@ -35,7 +35,7 @@ QCheckBox* ModelPanel::AddCheckBox(int top, const char* caption, const char* tip
     box->setGeometry(Edges(492, top, 578, top + 21));
     box->setToolTip(tip);
     box->setChecked(true);
-    connect(box, &QCheckBox::clicked, [&toggled] { toggled.Fire(); });
+    connect(box, &QCheckBox::toggled, [&toggled] { toggled.Fire(); });
     return box;
 }
 

@@ -98,6 +98,11 @@ void VcrPanel::SetPlaySpeed(int step) {
     SpeedChanged.Fire(step < 0 ? Backward : step > 0 ? Forward : Stopped, step);
 }
 
+void VcrPanel::ToggleRepeat() {
+    repeat->SetState(Repeats() ? 0 : 1);
+    RepeatToggled.Fire();
+}
+
 void VcrPanel::SetPlayModes(int flags, int current) {
     modes->clear();
     for (const auto& [bit, name] : {std::pair{1, "Scene"}, {2, "Ride"}, {4, "Track"}})

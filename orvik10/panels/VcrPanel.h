@@ -26,6 +26,7 @@ public:
     void SetCurrentTime(int time);
     void SetPlaySpeed(int step);               // tells SpeedChanged, too
     void SetPlayModes(int flags, int current); // 1 Scene, 2 Ride, 4 Track
+    void ToggleRepeat();                       // as a click does, even while the panel is disabled
     bool Repeats() const { return repeat->State() == 1; }
 
     Event1<int> TimeSelected, PlayToggled;

@@ -40,17 +40,9 @@ private:
 class MemorySurface : public GlSurface {
 public:
     MemorySurface() {
-        constexpr EGLint kWanted[] = {EGL_SURFACE_TYPE,
-                                      EGL_PBUFFER_BIT,
-                                      EGL_RENDERABLE_TYPE,
-                                      EGL_OPENGL_BIT,
-                                      EGL_RED_SIZE,
-                                      8,
-                                      EGL_DEPTH_SIZE,
-                                      24,
-                                      EGL_STENCIL_SIZE,
-                                      8,
-                                      EGL_NONE};
+        constexpr EGLint kWanted[] = {
+            EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, EGL_RED_SIZE, 8, EGL_DEPTH_SIZE, 24,
+            EGL_NONE};
         EGLint found = 0;
         if (eglInitialize(display, nullptr, nullptr) && eglBindAPI(EGL_OPENGL_API) &&
             eglChooseConfig(display, kWanted, &config, 1, &found) && found)
@@ -129,7 +121,7 @@ void FrameBuffer::Bind(QSize wanted, int samples) {
     GLint mostSamples = 0;
     glGetIntegerv(GL_MAX_SAMPLES, &mostSamples);
     Attach(colour, GL_COLOR_ATTACHMENT0, GL_RGBA8, size, std::min(samples, mostSamples));
-    Attach(depth, GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, size, std::min(samples, mostSamples));
+    Attach(depth, GL_DEPTH_ATTACHMENT, GL_DEPTH_COMPONENT24, size, std::min(samples, mostSamples));
 }
 
 void FrameBuffer::BindSurface() {

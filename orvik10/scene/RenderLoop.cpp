@@ -11,7 +11,6 @@ RenderLoop::RenderLoop(IFrameSource& source) : frames(source), hasScreen(QGuiApp
     format.setVersion(2, 1);
     format.setProfile(QSurfaceFormat::CompatibilityProfile);
     format.setDepthBufferSize(24);
-    format.setStencilBufferSize(8);
     setSurfaceType(OpenGLSurface);
     setFormat(format);
 }

@@ -7,7 +7,6 @@ namespace {
 constexpr double kFieldOfView = 52, kNearPlane = 0.05, kFarPlane = 500, kWorldScale = 0.001;
 constexpr GLfloat kLightDirection[] = {0, 1, 0.5f, 0}, kSky[] = {0.6f, 0.8f, 1, 0};
 constexpr double kFarObjectFactor = 36, kShadowFactor = 0.1;
-constexpr GLfloat kShadowDarkness = 0.42f;
 
 bool IsModelled(const SimObjectBase& object) {
     return object.type == 'V' || object.type == 'D' || object.type == 'O';
@@ -30,17 +29,13 @@ std::array<double, 16> BuildShadowMatrix(const std::array<double, 4>& plane) {
 
 constexpr std::array<double, 4> kGroundPlane{0, 1, 0, 0};
 
-// A shadow darkens what it falls on, and only once where several meet.
+// Black, and drawn a little nearer than the deck that it may lie on.
 struct ShadowPaint {
     PushedAttributes former{GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT};
 
     ShadowPaint() {
         glDisable(GL_LIGHTING);
-        glColor4f(0, 0, 0, kShadowDarkness);
-        glEnable(GL_BLEND);
-        glEnable(GL_STENCIL_TEST);
-        glStencilFunc(GL_EQUAL, 0, 1);
-        glStencilOp(GL_KEEP, GL_KEEP, GL_INCR);
+        glColor3f(0, 0, 0);
         glEnable(GL_POLYGON_OFFSET_FILL);
         glPolygonOffset(-2, -4);
         glDepthMask(GL_FALSE);
@@ -77,7 +72,7 @@ void Scene::InitFog() {
 }
 
 void Scene::ClearBuffers() const {
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
 void Scene::BeginFrame() {
@@ -154,15 +149,10 @@ void Scene::DrawStaticShadows(const std::function<void()>& draw) {
 }
 
 void Scene::DrawTextured(const TimeSlice& list, GLTexture* texture) {
-    constexpr GLfloat kPlaneS[] = {0.02f, 0, 0, 0}, kPlaneT[] = {0, 0.02f, 0.02f, 0};
+    std::optional<RepeatedTexture> repeated;
     if (texture) {
         texture->Bind();
-        for (const auto& [axis, plane] : {std::pair{GL_S, kPlaneS}, {GL_T, kPlaneT}}) {
-            glTexGeni(axis, GL_TEXTURE_GEN_MODE, GL_OBJECT_LINEAR);
-            glTexGenfv(axis, GL_OBJECT_PLANE, plane);
-        }
-        glEnable(GL_TEXTURE_GEN_S);
-        glEnable(GL_TEXTURE_GEN_T);
+        repeated.emplace(GLVector{0, 1, 1}); // over the roads and up their walls
     }
     drawingList = true;
     boundColour.reset();
@@ -172,8 +162,6 @@ void Scene::DrawTextured(const TimeSlice& list, GLTexture* texture) {
         object->renderer->Draw(DrawPass::Picture);
     }
     drawingList = false;
-    glDisable(GL_TEXTURE_GEN_S);
-    glDisable(GL_TEXTURE_GEN_T);
 }
 
 void Scene::ReadFrame(QSize size, unsigned char* buffer) const {

@@ -98,6 +98,7 @@ private:
     void Pan(const GLVector& direction, double amount);
     void PlaceRideCamera();
     void PlaceTrackCamera();
+    void UpdateTrackCamera();
     void ResetFollowOffsets();
     void MoveObject(double degreesFromSight, double amount);
     double GrowthFactor(double amount) const;

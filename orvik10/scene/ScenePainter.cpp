@@ -63,13 +63,9 @@ void ScenePainter::DrawFlatStreets(const Background& streets) {
     });
 }
 
-// A bridge wipes out the mark of the shadow that it hides, so that vehicles can cast theirs on it. Its markings are drawn a
-// little nearer than they lie.
+// A bridge's markings are drawn a little nearer than they lie.
 void ScenePainter::DrawRaisedStreets(const Background& streets) {
     const PushedAttributes former(GL_ENABLE_BIT);
-    glEnable(GL_STENCIL_TEST);
-    glStencilFunc(GL_ALWAYS, 0, 1);
-    glStencilOp(GL_KEEP, GL_KEEP, GL_ZERO);
     glPolygonOffset(-1, -2);
     for (const Group& group : kRaisedGroups) {
         (group.list == Other ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);

@@ -140,7 +140,12 @@ void Scene::UpdateFollowCamera(const TimeSlice& slice) {
     const auto own = std::ranges::find(slice, followed, &SimObjectBase::renderer);
     followed->Bind(own == slice.end() ? nullptr : own->get());
     if (mode == RideMode) PlaceRideCamera();
-    if (const Vehicle* vehicle = FollowedVehicle(); vehicle && mode == TrackMode) {
+    if (mode == TrackMode) UpdateTrackCamera();
+}
+
+// Behind the vehicle, at whatever distance and elevation the user has chosen
+void Scene::UpdateTrackCamera() {
+    if (const Vehicle* vehicle = FollowedVehicle()) {
         camera.MoveLookAtTo(vehicle->GetPosition());
         camera.SetHeading(vehicle->GetHeadingAt() + 180);
     }

@@ -186,31 +186,17 @@ void CircleRenderer::DrawLens(const Circle& circle) {
 }
 
 void TerrainRenderer::DrawObject(Terrain& terrain) {
-    if (!terrain.IsImage()) return DrawOpenGround();
+    const Extents& area = terrain.info.rectangle;
+    const GLVector southWest = GLVector::FromFilePosition(area.left, std::min(area.top, area.bottom), terrain.IsImage() ? -1 : 0);
+    const double width = double(area.right) - area.left, depth = std::abs(double(area.top) - area.bottom);
+    if (!terrain.IsImage()) {
+        scene.models.StockTexture("terrain.jpg").Bind();
+        const RepeatedTexture repeated({0, 0, 1});
+        return DrawPicture(southWest, width, depth);
+    }
     if (!picture && !picture.emplace().LoadFile(terrain.imageFile)) scene.models.ReportUnreadable(terrain.imageFile);
     picture->Bind(GLTexture::Wrap::Clamp);
-    const Extents& area = terrain.info.rectangle;
-    DrawPicture(GLVector::FromFilePosition(area.left, area.bottom, -1), double(area.right) - area.left,
-                double(area.top) - area.bottom);
-}
-
-// It reaches the horizon, wherever the eye is: a network does not float in the sky. Rings that widen outwards keep the
-// texture's coordinates small near the eye.
-void TerrainRenderer::DrawOpenGround() {
-    constexpr double kTile = 400, kHorizon = 400000;
-    const GLVector& eye = scene.camera.eye;
-    const GLVector below{kTile * std::round(eye.x / kTile), 0, kTile * std::round(eye.z / kTile)};
-    scene.models.StockTexture("terrain.jpg").Bind();
-    Normal(kUp);
-    for (double inner = 0, outer = 4 * kTile; inner < kHorizon; inner = outer, outer *= 4) {
-        glBegin(GL_TRIANGLE_STRIP);
-        for (const auto& [x, z] : {std::pair{1, 1}, {1, -1}, {-1, -1}, {-1, 1}, {1, 1}})
-            for (const double reach : {inner, outer}) {
-                glTexCoord2d(x * reach / kTile, z * reach / kTile);
-                Vertex(below + GLVector{x * reach, 0, z * reach});
-            }
-        glEnd();
-    }
+    DrawPicture(southWest, width, depth);
 }
 
 void BingCopyrightRenderer::DrawObject(SIM_BingCopyright& notice) {

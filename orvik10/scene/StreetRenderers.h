@@ -65,7 +65,6 @@ public:
 
 private:
     void DrawObject(Terrain& terrain) override;
-    void DrawOpenGround();
 
     std::optional<GLTexture> picture;
 };

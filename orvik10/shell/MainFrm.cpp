@@ -3,6 +3,7 @@
 #include "CommonExceptionsUnit.h"
 #include "Folders.h"
 #include "LockKeyPanes.h"
+#include "Printer.h"
 #include "Profile.h"
 #include "Quillon3D.h"
 #include "ViewerFiles.h"
@@ -42,7 +43,7 @@ MainFrame::MainFrame()
     CreateRibbonBar();
     CreateBackstage();
     CreateClassicFileMenu();
-    ApplyOptions({.mSchemeIndex = kStartScheme});
+    ApplyOptions({.mColorScheme = kStartScheme});
     resize(1280, 860);
 
     address.onRaise = [this] {
@@ -73,71 +74,68 @@ void MainFrame::Start(const fs::path& file) {
     if (!file.empty()) OpenDocumentFile(file);
 }
 
-RibbonItem* MainFrame::AddCommand(const char* name, const char* caption, const char* picture, std::function<void()> action,
-                                  std::function<bool()> enabled) {
-    auto* item = new RibbonItem(name, caption, picture, this);
-    connect(item, &QAction::triggered, this, [this, action] {
+RibbonItem* MainFrame::AddCommand(CommandInfo info) {
+    auto* item = new RibbonItem(info.name, info.caption, info.picture, this);
+    item->setShortcut(QKeySequence(info.shortcut));
+    item->setCheckable(bool(info.ticked));
+    item->SetHint(info.hint);
+    connect(item, &QAction::triggered, this, [this, action = info.action] {
         Guarded(action);
         UpdateCommands();
     });
-    if (enabled) updateRules.emplace_back(item, std::move(enabled));
     addAction(item);
+    commands.emplace_back(item, std::move(info));
     return item;
 }
 
 void MainFrame::CreateCommands() {
+    for (const auto& [name, rows] : {std::pair{"&File", FileCommands()}, {"&Animate", AnimateCommands()}}) {
+        categories.push_back({name});
+        for (const CommandInfo& row : rows) categories.back().commands.push_back(AddCommand(row));
+    }
+    AddCommand({"new", "New", "new", [this] { files.New(); }, {}, {}, "Ctrl+N", "Create a new document"});
+    AddCommand({"saveAs", "Save As", "save-as", [this] { files.SaveAs(); }});
+    AddCommand({"print", "Print", "print-window", [this] { OnFilePrint(); }, {}, {}, "Ctrl+P"});
+    AddCommand({"options", "&Customize Quick Access Toolbar...", "", [this] { ShowOptions(); }});
+}
+
+std::vector<MainFrame::CommandInfo> MainFrame::FileCommands() {
+    return {{"open", "&Open...", "open", [this] { OnFileOpen(); }, {}, {}, "Ctrl+O", "Open an existing document"},
+            {"save", "&Save", "save", [this] { files.Save(); }, {}, {}, "Ctrl+S"},
+            {"close", "&Close", "close", [this] { files.New(); }},
+            {"import", "Import Models", "model-import", [this] { view->OnImportScenery(); }},
+            {"exit", "E&xit", "close", [this] { close(); }}};
+}
+
+// The keys in these captions are the scene's own.
+std::vector<MainFrame::CommandInfo> MainFrame::AnimateCommands() {
     using enum Quillon3DView::Activity;
-    Quillon3DView* v = view.get();
-    const auto open = [v] { return v->GetDocument().IsOpen(); };
-    const auto idle = [v] { return v->CanStartActivity(); };
-    const auto during = [v](Quillon3DView::Activity activity) {
-        return [v, activity] { return v->CurrentActivity() == activity; };
+    const auto idle = [this] { return view->CanStartActivity(); };
+    const auto recording = [this] { return view->CurrentActivity() == RecordingTour; };
+    const auto touring = [this] { return view->CurrentActivity() == PlayingTour; };
+    const auto standing = [this] { return view->Speed() == 0; };
+    const auto tick = [](const char* name, const char* caption, const char* picture, QCheckBox* box) {
+        return CommandInfo{name, caption, picture, [box] { box->toggle(); }, {}, [box] { return box->isChecked(); }};
     };
-    const auto click = [](QAbstractButton* button) { return [button] { button->click(); }; };
-    categories = {
-        {"&File",
-         {AddCommand("open", "&Open...", "open", [this] { OnFileOpen(); }),
-          AddCommand(
-              "save", "&Save", "save", [this] { files.Save(); }, open),
-          AddCommand(
-              "close", "&Close", "close", [this] { files.New(); }, open),
-          AddCommand(
-              "import", "Import Models", "model-import", [v] { v->OnImportScenery(); }, open),
-          AddCommand("exit", "E&xit", "close", [this] { close(); })}},
-        {"&Animate",
-         {AddCommand(
-              "start", "Start\tF5", "playback-play", [v] { v->SetSpeed(1); }, [=] { return open() && v->Speed() == 0; }),
-          AddCommand(
-              "pause", "Pause\tF2", "playback-stop", [v] { v->SetSpeed(0); }, [v] { return v->Speed() != 0; }),
-          AddCommand(
-              "recordTour", "Record Tour", "tour-record", [v] { v->OnRecordTour(); }, idle),
-          AddCommand(
-              "pauseRecord", "Pause Record\tF", "tour-pause", [v] { v->OnPauseRecord(); }, during(RecordingTour)),
-          AddCommand(
-              "endRecordTour", "End Record Tour", "tour-stop", [v] { v->OnEndRecordTour(); }, during(RecordingTour)),
-          AddCommand(
-              "playTour", "Play Tour", "tour-play", [v] { v->OnPlayTour(); }, idle),
-          AddCommand(
-              "endPlayTour", "End Play Tour", "tour-stop", [v] { v->OnEndPlayTour(); }, during(PlayingTour)),
-          AddCommand(
-              "video", "Generate AVI\tCtrl+G", "record-video", [v] { v->OnGenerateVideo(); }, idle),
-          AddCommand("repeat", "Repeat\tCtrl+T", "playback-repeat", click(panels.playback.repeat), open),
-          AddCommand("haze", "Add Haze", "background", click(panels.models.haze), open),
-          AddCommand("shadows", "Show shadows", "model-add", click(panels.models.shadows), open),
-          AddCommand(
-              "toolbar", "Toolbar", "view-ports", [this] { view->EnablePanels(!panels.playback.isEnabled()); }, open)}}};
-    AddCommand("new", "New", "new", [this] { files.New(); })->setShortcut(QKeySequence("Ctrl+N"));
-    AddCommand(
-        "saveAs", "Save As", "save-as", [this] { files.SaveAs(); }, open);
-    AddCommand("options", "&Customize Quick Access Toolbar...", "", [this] { ShowOptions(); });
-    Command("new")->SetHint("Create a new document");
-    Command("open")->SetHint("Open an existing document");
-    Command("open")->setShortcut(QKeySequence("Ctrl+O"));
-    Command("save")->setShortcut(QKeySequence("Ctrl+S"));
+    return {{"start", "Start                 F5", "playback-play", [this] { view->SetSpeed(1); }, standing},
+            {"pause", "Pause               F2", "playback-stop", [this] { view->SetSpeed(0); }, std::not_fn(standing)},
+            {"recordTour", "Record Tour", "tour-record", [this] { view->OnRecordTour(); }, idle},
+            {"pauseRecord", "Pause Record\tF", "tour-pause", [this] { view->OnPauseRecord(); }, recording},
+            {"endRecordTour", "End Record Tour   ", "tour-stop", [this] { view->OnEndRecordTour(); }, recording},
+            {"playTour", "Play Tour", "tour-play", [this] { view->OnPlayTour(); }, idle},
+            {"endPlayTour", "End Play Tour", "tour-stop", [this] { view->OnEndPlayTour(); }, touring},
+            {"video", "Generate AVI   Ctrl+G", "record-video", [this] { view->OnGenerateVideo(); }, idle},
+            {"repeat", "Repeat             Ctrl+T", "playback-repeat", [this] { panels.playback.ToggleRepeat(); }},
+            tick("haze", "Add Haze", "background", panels.models.haze),
+            tick("shadows", "Show shadows", "model-add", panels.models.shadows),
+            {"toolbar", "Toolbar", "view-ports", [this] { SetPanelsEnabled(!panels.playback.isEnabled()); }}};
 }
 
 void MainFrame::UpdateCommands() {
-    for (const auto& [item, enabled] : updateRules) item->setEnabled(enabled());
+    for (const auto& [item, info] : commands) {
+        if (info.enabled) item->setEnabled(info.enabled());
+        if (info.ticked) item->setChecked(info.ticked());
+    }
     const bool paused = view->CurrentActivity() == Quillon3DView::Activity::RecordingTour && !view->IsFilming();
     Command("pauseRecord")->setText(paused ? "Resume record\tF" : "Pause record\tF");
 }
@@ -152,9 +150,9 @@ void MainFrame::CreateRibbonBar() {
     panels.vehicle.hide();
     mRibbonBar->AddTab("Models")->AddGroup("Models")->AddWidget(&panels.models, true);
     RibbonGroup* help = mRibbonBar->AddTab("Help")->AddGroup("Help");
-    help->Add(AddCommand("help", "Help", "help", Quillon3DApp::OnHelpPage), RibbonButton::Large);
-    help->Add(AddCommand("guide", "User Guide", "user-guide", Quillon3DApp::OnUserGuidePage), RibbonButton::Large);
-    help->Add(AddCommand("videos", "JIT videos", "videos", Quillon3DApp::OnTrainingVideos), RibbonButton::Large);
+    help->Add(AddCommand({"help", "Help", "help", Quillon3DApp::OnHelpPage}), RibbonButton::Large);
+    help->Add(AddCommand({"guide", "User Guide", "user-guide", Quillon3DApp::OnUserGuidePage}), RibbonButton::Large);
+    help->Add(AddCommand({"videos", "JIT videos", "videos", Quillon3DApp::OnTrainingVideos}), RibbonButton::Large);
 
     for (const CommandCategory& category : categories)
         for (RibbonItem* command : category.commands) mRibbonBar->QuickBar().Add(command, false);
@@ -217,8 +215,10 @@ bool MainFrame::eventFilter(QObject* watched, QEvent* event) {
 }
 
 bool MainFrame::event(QEvent* event) {
-    if (event->type() == QEvent::WindowActivate) view->ResumeRendering();
-    if (event->type() == QEvent::WindowDeactivate) view->PauseRendering();
+    if (event->type() == QEvent::WindowActivate || event->type() == QEvent::WindowDeactivate) {
+        event->type() == QEvent::WindowActivate ? view->ResumeRendering() : view->PauseRendering();
+        UpdateCommands();
+    }
     if (event->type() == QEvent::WindowBlocked) status->setText("Idle");
     return QWidget::event(event);
 }
@@ -227,28 +227,41 @@ void MainFrame::closeEvent(QCloseEvent* event) {
     event->setAccepted(files.SaveModified());
     if (!event->isAccepted()) return;
     view->StopActivities();
-    view->ModelPreview().hide();
+    view->ModelPreview().HidePreview();
 }
 
 void MainFrame::OnFileOpen() {
     files.Texts().open.folder = files.Recent().Files().empty() ? ProgramFolder() / "Sample Files" : "";
-    files.Open();
+    if (files.Open()) SetPanelsEnabled(true);
     FollowDocument();
+}
+
+// The view has nothing of its own to put on the page.
+void MainFrame::OnFilePrint() {
+    if (!ShowPrinterSetup(this)) return;
+    try {
+        const fs::path folder = files.Path().empty() ? GetDefaultDocumentsFolder() : files.Path().parent_path();
+        if (const auto job = PrintJob::Begin(QString::fromStdString(WithExtension(files.Title(), "")), folder)) job->Finish();
+    } catch (const EPrinter& failure) { Prompts().Message({failure.Message, mtError}); }
+}
+
+void MainFrame::SetPanelsEnabled(bool enabled) {
+    view->EnablePanels(enabled);
 }
 
 bool MainFrame::OpenDocumentFile(const fs::path& file) {
     const bool opened = files.Open(file);
+    SetPanelsEnabled(true);
     FollowDocument();
     return opened;
 }
 
 void MainFrame::FollowDocument() {
-    const bool open = view->GetDocument().IsOpen();
-    if (!open && !files.Path().empty()) return files.SetPath({}); // a failed opening has closed the former one
+    // A failed opening has closed the former one.
+    if (!view->GetDocument().IsOpen() && !files.Path().empty()) return files.SetPath({});
     const std::string title = std::string(kTitle) + " - " + files.Title();
     setWindowTitle(QString::fromStdString(title));
     address.SetTitle(title);
-    view->EnablePanels(open);
     UpdateCommands();
 }
 
@@ -270,7 +283,7 @@ void MainFrame::ShowOptions() {
 
 void MainFrame::ApplyOptions(const FrameOptions& wanted) {
     const FrameOptions former = std::exchange(options, wanted);
-    if (wanted.mSchemeIndex != former.mSchemeIndex) SetColorScheme(wanted.mSchemeIndex);
+    if (wanted.mColorScheme != former.mColorScheme) SetColorScheme(wanted.mColorScheme);
     delete std::exchange(keyTips, wanted.mKeyboardTips ? new KeyTips(*mRibbonBar) : nullptr);
     mRibbonBar->QuickBar().SetShownItems(wanted.quickCommands);
     if (wanted.ribbonCommands == former.ribbonCommands) return;
@@ -288,8 +301,8 @@ void MainFrame::ApplyOptions(const FrameOptions& wanted) {
 }
 
 void MainFrame::SetColorScheme(int index) {
-    options.mSchemeIndex = index == kSystemScheme ? 0 : index;
-    const ColourScheme& scheme = kColourSchemes[options.mSchemeIndex];
+    options.mColorScheme = index == kSystemScheme ? 0 : index;
+    const ColourScheme& scheme = kColourSchemes[options.mColorScheme];
     mRibbonBar->SetScheme(RibbonSchemeOf(scheme));
     backstage->SetScheme(mRibbonBar->Scheme());
     if (scheme.classicFileMenu)

@@ -19,6 +19,7 @@ public:
     bool OpenDocumentFile(const std::filesystem::path& file);
     int OnOpenFromSimulation(const ProgramMessage& message);
 
+    void SetPanelsEnabled(bool enabled);
     void ShowOptions();
     void ApplyOptions(const FrameOptions& wanted);
     const FrameOptions& Options() const { return options; }
@@ -36,15 +37,24 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    RibbonItem* AddCommand(const char* name, const char* caption, const char* picture, std::function<void()> action,
-                           std::function<bool()> enabled = {});
+    struct CommandInfo {
+        const char *name, *caption, *picture;
+        std::function<void()> action;
+        std::function<bool()> enabled, ticked; // none: always, and never
+        const char *shortcut = "", *hint = "";
+    };
+
+    RibbonItem* AddCommand(CommandInfo info);
     void CreateCommands();
+    std::vector<CommandInfo> FileCommands();
+    std::vector<CommandInfo> AnimateCommands();
     void UpdateCommands();
     void CreateRibbonBar();
     void CreateBackstage();
     void CreateClassicFileMenu();
     QWidget* CreateStatusBar();
     void OnFileOpen();
+    void OnFilePrint();
     void FollowDocument();
 
     std::unique_ptr<Quillon3DView> view;
@@ -52,7 +62,7 @@ private:
     ProgramWindow address;
     FrameOptions options;
     std::vector<CommandCategory> categories;
-    std::vector<std::pair<RibbonItem*, std::function<bool()>>> updateRules;
+    std::vector<std::pair<RibbonItem*, CommandInfo>> commands;
     Ribbon* mRibbonBar;
     RibbonPage* customTab = nullptr;
     KeyTips* keyTips = nullptr;

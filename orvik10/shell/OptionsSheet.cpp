@@ -1,5 +1,6 @@
 #include "OptionsSheet.h"
 #include "ColourSchemes.h"
+#include "PictureStore.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
@@ -9,26 +10,36 @@
 
 namespace orvik {
 
-static QLabel* Title(const QString& text) {
-    auto* title = new QLabel(text);
-    title->setStyleSheet("font-size:13pt");
+static QWidget* Title(const QString& text, const char* picture = nullptr) {
+    constexpr int kPictureSide = 32;
+    auto* title = new QWidget;
+    auto* cells = new QHBoxLayout(title);
+    cells->setContentsMargins({});
+    if (picture) {
+        auto* icon = new QLabel;
+        icon->setPixmap(Picture(picture).pixmap(kPictureSide));
+        cells->addWidget(icon);
+    }
+    auto* words = new QLabel(text);
+    words->setStyleSheet("font-size:13pt");
+    cells->addWidget(words, 1);
     return title;
 }
 
 CCustomizePageGeneral::CCustomizePageGeneral(const FrameOptions& options)
-    : miniToolbar(new QCheckBox("Show &Mini Toolbar on selection")), keyboardTips(new QCheckBox("Show Keyboard &Tips")),
-      scheme(new QComboBox) {
+    : mMiniToolbar(new QCheckBox("Show &Mini Toolbar on selection")), mKeyboardTips(new QCheckBox("Show Keyboard &Tips")),
+      mSchemeIndex(new QComboBox) {
     auto* band = new QLabel("User Interface Options");
     band->setStyleSheet("background:#f0f2f5;color:#3b3b3b;font-weight:bold;padding:4px 5px;border-bottom:1px solid #e2e4e7");
-    for (const ColourScheme& choice : kColourSchemes) scheme->addItem(choice.name);
-    scheme->setCurrentIndex(options.mSchemeIndex);
-    miniToolbar->setChecked(options.mMiniToolbar);
-    keyboardTips->setChecked(options.mKeyboardTips);
+    for (const ColourScheme& choice : kColourSchemes) mSchemeIndex->addItem(choice.name);
+    mSchemeIndex->setCurrentIndex(options.mColorScheme);
+    mMiniToolbar->setChecked(options.mShowMiniToolbar);
+    mKeyboardTips->setChecked(options.mKeyboardTips);
     auto* rows = new QFormLayout(this);
     rows->setContentsMargins({});
-    for (QWidget* row : std::initializer_list<QWidget*>{Title("General Options"), band, miniToolbar, keyboardTips})
+    for (QWidget* row : std::initializer_list<QWidget*>{Title("General Options", "orvik"), band, mMiniToolbar, mKeyboardTips})
         rows->addRow(row);
-    rows->addRow("Color scheme:", scheme);
+    rows->addRow("Color scheme:", mSchemeIndex);
 }
 
 CommandChoicePage::CommandChoicePage(const QString& title, const std::vector<CommandCategory>& categories,
@@ -86,7 +97,7 @@ OptionsSheet::OptionsSheet(QWidget* owner, const FrameOptions& options, const st
 }
 
 FrameOptions OptionsSheet::Options() const {
-    return {general->miniToolbar->isChecked(), general->keyboardTips->isChecked(), general->scheme->currentIndex(),
+    return {general->mMiniToolbar->isChecked(), general->mKeyboardTips->isChecked(), general->mSchemeIndex->currentIndex(),
             ribbon->Chosen(), quickAccess->Chosen()};
 }
 

@@ -14,8 +14,8 @@ struct CommandCategory {
 
 // None of this outlasts a run.
 struct FrameOptions {
-    bool mMiniToolbar = true, mKeyboardTips = true;
-    int mSchemeIndex = -1;
+    bool mShowMiniToolbar = true, mKeyboardTips = true;
+    int mColorScheme = -1;
     QStringList ribbonCommands, quickCommands; // the names of those that the user has added
 };
 
@@ -23,8 +23,8 @@ class CCustomizePageGeneral : public QWidget {
 public:
     explicit CCustomizePageGeneral(const FrameOptions& options);
 
-    QCheckBox *const miniToolbar, *const keyboardTips;
-    QComboBox* const scheme;
+    QCheckBox *const mMiniToolbar, *const mKeyboardTips;
+    QComboBox* const mSchemeIndex;
 };
 
 // The commands by category; those that are ticked are shown.

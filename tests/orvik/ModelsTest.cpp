@@ -3,6 +3,7 @@
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <gmock/gmock.h>
+#include <QImageReader>
 #include <random>
 
 namespace orvik {
@@ -101,6 +102,17 @@ TEST_F(Models, TexturesAreSizedInPowersOfTwoAndDamagedOnesRefused) {
         EXPECT_EQ(texture.LoadFile(folder / "t.TGA"), !size.isEmpty());
         EXPECT_EQ(texture.Size(), size);
     }
+}
+
+TEST(Textures, APhotoIsNotRefusedForTheToolkitsOwnLimit) {
+    TemporaryFolder folder;
+    QImage photo(1500, 700, QImage::Format_RGB32);
+    photo.fill(Qt::gray);
+    photo.save(QString::fromStdString(folder / "photo.jpg"));
+    QImageReader::setAllocationLimit(1); // megabytes; it stands for the default, which an aerial photo exceeds
+    GLTexture texture;
+    ASSERT_TRUE(texture.LoadFile(folder / "photo.jpg"));
+    EXPECT_EQ(texture.Size(), QSize(2048, 512));
 }
 
 } // namespace orvik

@@ -98,10 +98,9 @@ TEST_F(ScenePicture, ShowsRoadMarkingsLampsAndShadowsInTheirColours) {
     EXPECT_EQ(At(250, 250), Qt::yellow); // its layer's, over the road that comes later in the file
     EXPECT_EQ(At(-250, 250), Qt::red);
     EXPECT_EQ(At(0, -310), Qt::green);
-    const int road = At(-200, -200).lightness();
-    EXPECT_NEAR(road, 88, 8);
-    EXPECT_NEAR(At(300, -290).lightness(), 0.58 * road, 8); // the bridge's shadow falls half its height to the north
-    EXPECT_GT(At(55, 0).lightness(), 200);                  // the bonnet of a white car
+    EXPECT_NEAR(At(-200, -200).lightness(), 88, 8); // the bare road
+    EXPECT_EQ(At(300, -290), Qt::black);            // the bridge's shadow falls half its height to the north
+    EXPECT_GT(At(55, 0).lightness(), 200);          // the bonnet of a white car
 }
 
 TEST_F(ScenePicture, AVehicleIsPickedFollowedAndLeft) {

@@ -136,7 +136,7 @@ TEST_F(Viewer, ATourBecomesAnUprightVideoInTheRightColours) {
     frame->panels.playback.repeat->click();
     const SIM_VideoListItem item{folder.path, "t.s3t", "a, b.s3d"};
     ASSERT_TRUE(View().StartVideoRecording({{item, item}, folder / "v.wmv", VideoSettings{.mQualityPreset = 0}.Settled()}));
-    Until([&] { return View().CanStartActivity(); });
+    Until([&] { return View().CurrentActivity() == Quillon3DView::Activity::None; });
     DecodedVideo video(folder / "v.wmv");
     EXPECT_EQ(std::pair(video.width, video.height), std::pair(320, 240));
     EXPECT_NEAR(video.frames, 2 * 600 / 50, 2);
@@ -175,6 +175,7 @@ TEST_F(Viewer, DamagedFilesAreReportedAndLeaveItUsable) {
         prompts.answers = {{mrOk}};
         EXPECT_FALSE(frame->OpenDocumentFile(folder / name));
         EXPECT_THAT(prompts.asked.back(), HasSubstr(std::string(name, 3)));
+        EXPECT_TRUE(frame->panels.playback.isEnabled());
     }
     PutFile(folder / "odd.s3x",
             "historyfile=a, b.s3d\nfile=Oak.3ds,xscale=1e999,yrot=nan\npath=cut.s3d,xscale=100\nxlookat=1e300,zoom=1e-300\n");
@@ -216,13 +217,45 @@ TEST_F(Viewer, PlaysTheSampleOfARealSimulation) {
     EXPECT_GT(View().GetDocument().mHistory.AcquireCurrentSlice()->ObjectCount(), 200);
 }
 
+TEST_F(Viewer, ThePreviewKeepsItsTurnsAndListsTheDocumentsOwnModels) {
+    const std::string bench = BuiltProgramsFolder() / "models/Bench.3ds", oak = BuiltProgramsFolder() / "models/Oak.3ds";
+    ModelStrip strip;
+    strip.ListModels();
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    View().AddSceneryCopyAtLookAt(bench, true);
+    strip.SyncCustomModels();
+    ASSERT_EQ(strip.Category(), "Custom Models");
+    strip.Selected()->mRotation.y = 40;
+    View().AddSceneryCopyAtLookAt(oak, true);
+    strip.SyncCustomModels();
+    EXPECT_EQ(strip.Selected()->mModelName, oak);
+    strip.SelectIndex(0);
+    EXPECT_EQ(strip.Selected()->mRotation.y, 40);
+    View().GetDocument().NewDocument();
+    strip.SyncCustomModels();
+    EXPECT_EQ(strip.Count(), 0);
+}
+
+TEST_F(Viewer, CommandsFollowTheWindowAndWorkWithoutThePanels) {
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    frame->Command("toolbar")->trigger();
+    for (const char* name : {"haze", "repeat"}) frame->Command(name)->trigger();
+    EXPECT_FALSE(frame->Command("haze")->isChecked());
+    EXPECT_TRUE(frame->panels.playback.Repeats());
+    QEvent leaving(QEvent::WindowDeactivate);
+    QCoreApplication::sendEvent(&*frame, &leaving);
+    EXPECT_FALSE(frame->Command("recordTour")->isEnabled());
+    const auto hold = View().PauseAndWait();
+    EXPECT_FALSE(View().GetScene().fogWanted);
+}
+
 TEST_F(Viewer, OptionsChangeSchemeAndCommands) {
     frame->ApplyOptions(
-        {.mKeyboardTips = false, .mSchemeIndex = 3, .ribbonCommands = {"start", "save"}, .quickCommands = {"open"}});
+        {.mKeyboardTips = false, .mColorScheme = 3, .ribbonCommands = {"start", "save"}, .quickCommands = {"open"}});
     const Ribbon& ribbon = *frame->findChild<Ribbon*>();
-    EXPECT_EQ(frame->Options().mSchemeIndex, 0);
+    EXPECT_EQ(frame->Options().mColorScheme, 0);
     EXPECT_EQ(ribbon.Tabs().back()->Groups().size(), 2u);
-    frame->ApplyOptions({.mSchemeIndex = 16});
+    frame->ApplyOptions({.mColorScheme = 16});
     EXPECT_EQ(ribbon.Tabs().size(), 3u);
 }
 
