@@ -1,4 +1,5 @@
 #include "ControllerSettings.h"
+#include <algorithm>
 #include <cstdlib>
 
 IniFile ControllerSettings() {
@@ -19,4 +20,12 @@ BuiltInCommunities BuiltInCommunities::Read() {
     return {.admin = settings.ReadString("Communities", "Admin", "centralkeeper"),
             .user = settings.ReadString("Communities", "User", "public"),
             .master = settings.ReadString("Communities", "Master", "public")};
+}
+
+BuiltInPanelCodes BuiltInPanelCodes::Read() {
+    const IniFile settings = ControllerSettings();
+    const auto code = [&](const char* key, const char* builtIn) {
+        return uint16_t(std::clamp(std::strtol(settings.ReadString("Panel", key, builtIn).c_str(), nullptr, 10), 0L, 9999L));
+    };
+    return {code("RemovalCode", "6483"), {code("User1Code", "0"), code("User2Code", "0")}};
 }

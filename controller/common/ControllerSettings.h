@@ -12,3 +12,11 @@ struct BuiltInCommunities {
 
     static BuiltInCommunities Read();
 };
+
+// The codes of the front panel, 0-9999: section "Panel", keys "RemovalCode", "User1Code" and "User2Code".
+struct BuiltInPanelCodes {
+    uint16_t removalCode;  // confirms the removal of the software
+    uint16_t userCodes[2]; // of the two users that the agency presets set up; 0: none
+
+    static BuiltInPanelCodes Read();
+};

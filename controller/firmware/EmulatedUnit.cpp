@@ -7,6 +7,18 @@ namespace {
 
 constexpr uint8_t kFrameMark = 0xC0; // a request that begins with it gets it back in front of the answer
 
+void CountSent(ChannelCounters& counters, size_t bytes) {
+    if (!bytes) return; // a message to the channel itself
+    ++counters.txCount;
+    counters.txBytes = uint16_t(counters.txBytes + bytes);
+}
+
+bool CountReceived(ChannelCounters& counters, size_t bytes, bool taken) {
+    ++(taken ? counters.rxCount : counters.rxErrors);
+    counters.rxBytes = uint16_t(counters.rxBytes + bytes);
+    return taken;
+}
+
 } // namespace
 
 EmulatedUnit::EmulatedUnit(std::string_view name, const UnitLayout& layout)
@@ -118,6 +130,7 @@ void EmulatedUnit::ExchangeParallelIo() {
 void EmulatedUnit::ServeAsyncLines() {
     for (int line = 1; line <= 4; ++line)
         while (MessageBuffer* message = queues.QueueGet(AsyncLineQueue(line))) {
+            CountSent(instance.channelCounters[line - 1], message->Content().size());
             if (serialLine[line - 1]) serialLine[line - 1](*message);
             queues.Free(message);
         }
@@ -129,12 +142,16 @@ bool EmulatedUnit::ReceiveOnLine(int asyncLine, QueueId to, ConstBytes data, uin
     message->replyQueue = AsyncLineQueue(asyncLine);
     message->stationAddress = stationAddress;
     message->SetContent(data);
-    return queues.Send(to, message);
+    return CountReceived(instance.channelCounters[asyncLine - 1], data.size(), queues.Send(to, message));
 }
 
 bool EmulatedUnit::HandOutDatagram(QueueId from) {
     MessageBuffer* message = queues.QueueGet(from);
     if (!message) return false;
+    if (message->messageKind == kReconfigureMessage) { // the host owns the socket: there is nothing to open anew
+        queues.Free(message);
+        return true;
+    }
     MessageBuffer& out = instance.udpTxBuffer;
     const size_t mark = message->firstOctet == kFrameMark;
     const size_t length = std::min(message->Content().size(), sizeof out.data - mark);
@@ -144,6 +161,7 @@ bool EmulatedUnit::HandOutDatagram(QueueId from) {
     out.dataLength = uint16_t(length + mark);
     instance.udpTxPending = 1;
     ++instance.datagramsOut;
+    CountSent(instance.channelCounters[kEthernetChannel], out.dataLength);
     queues.Free(message);
     return true;
 }
@@ -157,7 +175,8 @@ void EmulatedUnit::TakeInDatagram(QueueId to, QueueId replyQueue) {
     message->replyQueue = replyQueue;
     message->firstOctet = content.empty() ? 0 : content[0];
     message->SetContent(content.subspan(message->firstOctet == kFrameMark));
-    ++(queues.Send(to, message) ? instance.datagramsIn : instance.datagramsDropped);
+    const bool taken = CountReceived(instance.channelCounters[kEthernetChannel], content.size(), queues.Send(to, message));
+    ++(taken ? instance.datagramsIn : instance.datagramsDropped);
 }
 
 } // namespace firmware

@@ -22,6 +22,11 @@ struct FrameState {
     uint8_t runTenths, runSeconds; // left of the tick's second (10-1) and minute (60-1)
 };
 
+struct ChannelCounters { // they wrap
+    uint16_t rxCount, notShown, rxCrcErrors, rxErrors, txCount, rxBytes, txBytes;
+};
+constexpr int kEthernetChannel = 4; // behind the async lines
+
 // What a unit exchanges with its host; a start-up leaves it alone.
 struct InstanceArea {
     uint32_t systemSeconds;
@@ -30,6 +35,7 @@ struct InstanceArea {
     uint8_t udpRxPending, udpTxPending;
     MessageBuffer udpRxBuffer, udpTxBuffer;
     uint32_t datagramsIn, datagramsOut, datagramsDropped;
+    ChannelCounters channelCounters[kEthernetChannel + 1];
 };
 
 // Where the frame finds its parts in a unit's state, and the unit's constant tables.

@@ -49,6 +49,7 @@ inline int FlushFiles() {
     return 0;
 }
 inline void TimingStub() {}
+inline void PanelStub() {}
 inline void LogOutputHook(uint8_t) {}
 
 } // namespace firmware

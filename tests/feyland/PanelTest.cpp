@@ -102,7 +102,7 @@ TEST_F(StationPanelKeys, EveryMenuEntryOpensAScreenWhoseFieldsChangeOnlyThemselv
     const auto& screens = StationScreens().screens;
     constexpr int kInNoMenu = 5; // the start screen, the summary, the other main menu, the unused prompt, a preset's warning
     EXPECT_EQ(std::ssize(visited) + kInNoMenu,
-              std::ranges::count_if(screens, [](const PanelScreen& screen) { return !screen.pages.empty(); }));
+              std::ranges::count_if(screens, [](const PanelScreen& screen) { return !screen.pages[0].heading.empty(); }));
 }
 
 TEST(StationScreens, NothingIsCutOrCoveredAndNoSettingHasTwoFields) {

@@ -61,7 +61,7 @@ struct ControllerDatabase {
     PreemptOptionsRecord preemptOptions[kPreempts];
     PriorityRecord priorityRecord[kPriorityRequests];
     PreemptDwellRecord preemptDwell[kPreempts];
-    uint8_t option15000, option15001, reserved15002[32];
+    uint8_t preemptOutputsShown, option15001, reserved15002[32];
 
     ChannelRecord channel[kChannels];
     uint8_t reserved15130[32];

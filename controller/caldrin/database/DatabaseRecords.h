@@ -243,7 +243,7 @@ struct EnhancedChannelRecord {
 };
 
 struct IoModes {
-    uint8_t dConnectorMapMode, option15547, c1IoMode, option15549, linkStatusMode;
+    uint8_t dConnectorMapMode, option15547, c1IoMode, biuMapMode, linkStatusMode;
 };
 struct BiuMap {
     Le16 input[40], spare1, output[40], spare2;

@@ -1,13 +1,14 @@
 #include "database/Presets.h"
 #include "database/StartupDefaults.h"
 #include "io/PinMaps.h"
+#include "io/UserMapImages.h"
 #include <numeric>
 
 namespace caldrin {
 namespace {
 
 using Db = ControllerDatabase;
-constexpr uint8_t kFlashRed = 4, kUnusedInput = 189, kStd8Mode = 1;
+constexpr uint8_t kFlashRed = 4, kFioMode1 = 2;
 
 void LoadDetectors(Db& db) {
     for (uint8_t d = 1; d <= 18; ++d)
@@ -21,7 +22,7 @@ void LoadPlans(Db& db) {
     std::ranges::fill(db.overlap, kDefaultOverlap);
     std::ranges::fill(db.split, DefaultSplit());
     std::ranges::fill(db.pattern, kDefaultPattern);
-    db.unit.sequenceModeSetting = kStd8Mode;
+    db.unit.sequenceModeSetting = kStandardEightMode;
 }
 
 void LoadPhases(Db& db) {
@@ -118,7 +119,7 @@ void LoadCommonSettings(Db& db, const BuiltInCommunities& communities) {
 void LoadNysdotCabinet(Db& db) {
     for (int n = 0; n < kChannels; ++n) db.channel[n] = {0, kVehicleChannel, uint8_t(n < 16 ? kFlashRed : 0)};
     db.ioModes.c1IoMode = kUserC1Mode;
-    std::ranges::copy(OutputListType1(2), db.userMaps.userOutputMapType1);
+    InitFio2aMaps(db, kFioMode1); // for its outputs
     std::ranges::fill(db.userMaps.userInputMapType1, kUnusedInput);
     db.userMaps.userInputMapType1[30] = kIn33xCmuStop;
     db.userMaps.userInputMapType1[31] = kIn33xFlashSense;
@@ -134,7 +135,7 @@ void LoadNysdotCabinet(Db& db) {
     db.comm.unitBackupTime = 900;
 }
 
-void LoadNysdotBase(Db& db, const BuiltInCommunities& communities) {
+void LoadNysdotBase(Db& db, const BuiltInCommunities& communities, const BuiltInPanelCodes& codes) {
     LoadPlans(db);
     LoadDetectors(db);
     LoadBasics(db, communities);
@@ -165,13 +166,10 @@ void LoadNysdotBase(Db& db, const BuiltInCommunities& communities) {
     db.flash.autoFlashClearYellow = 45;
     db.flash.autoFlashClearRed = 20;
     db.flash.autoFlashMode = 2;
+    db.preemptOutputsShown = 1;
 
-    const IniFile settings = ControllerSettings();
-    const auto code = [&](const char* key) {
-        return uint16_t(std::clamp(std::atoi(settings.ReadString("Panel", key, "0").c_str()), 0, 9999));
-    };
-    db.accessCodeTable[0] = {code("User1Code"), 7};
-    db.accessCodeTable[1] = {code("User2Code"), 9};
+    db.accessCodeTable[0] = {codes.userCodes[0], 7};
+    db.accessCodeTable[1] = {codes.userCodes[1], 9};
     for (int n :
          {0, 1, 3, 4, 5, 8, 11, 13, 16, 17, 18, 19, 24, 26, 27, 28, 42, 43, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 60})
         db.eventLogEnableMask[n / 8] |= 1 << n % 8;
@@ -189,18 +187,26 @@ void EnableNysdotPhases(Db& db) {
 } // namespace
 
 void LoadDatabasePreset(Controller& c, DatabasePreset preset) {
-    if (preset != kGate) c.database.DatabaseClear();
+    Db& db = c.db;
+    if (preset != kGate && preset != kNoAction && preset != kNoTables) c.database.DatabaseClear();
     switch (preset) {
-    case kStd8: LoadStd8(c.db), LoadDetectors(c.db), c.db.comm.unitBackupTime = 900; break;
-    case kDiamondPreset: LoadDiamond(c.db); break;
-    case kMode7: LoadMode7(c.db); break;
-    case kCaltrans: LoadCaltrans(c.db); break;
+    case kStd8:
+        LoadStd8(db);
+        LoadDetectors(db);
+        db.comm.unitBackupTime = 900;
+        break;
+    case kDiamondPreset: LoadDiamond(db); break;
+    case kMode7: LoadMode7(db); break;
+    case kCaltrans: LoadCaltrans(db); break;
     case kGate: break;
-    case kNysdot0: return LoadNysdotBase(c.db, c.communities);
-    case kNysdot8: return LoadNysdotBase(c.db, c.communities), EnableNysdotPhases(c.db);
+    case kNysdot0:
+    case kNysdot8:
+        LoadNysdotBase(db, c.communities, c.panelCodes);
+        if (preset == kNysdot8) EnableNysdotPhases(db);
+        return;
     default: return;
     }
-    LoadCommonSettings(c.db, c.communities);
+    LoadCommonSettings(db, c.communities);
 }
 
 } // namespace caldrin

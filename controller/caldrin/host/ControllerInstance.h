@@ -24,6 +24,7 @@ public:
 
     Working& work = state.work;
     ControllerDatabase& db = state.database;
+    const BuiltInPanelCodes panelCodes = BuiltInPanelCodes::Read();
 
 private:
     void ClearState();

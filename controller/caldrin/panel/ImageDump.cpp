@@ -1,45 +1,61 @@
 #include "panel/Panel.h"
-#include "SafeFileWriter.h"
 
 namespace caldrin {
 namespace {
 
-constexpr const char* kImageFile = "imagedump.dat";
-constexpr uint32_t kImageLayout = 1;
-
-uint32_t Checksum(ControllerState& image) { // FNV-1a, with its own field taken as 0
-    const uint32_t stored = std::exchange(image.work.panel.image.imageChecksum, 0);
-    uint32_t sum = 2166136261;
-    for (uint8_t byte : BytesOf(image)) sum = uint32_t(uint64_t(sum ^ byte) * 16777619);
-    image.work.panel.image.imageChecksum = stored;
-    return sum;
+constexpr uint32_t LayoutNumber(std::initializer_list<Place> landmarks) {
+    uint64_t number = 0;
+    for (const Place place : landmarks) number = (number * 8191 + place) & UINT32_MAX;
+    return uint32_t(number);
 }
 
+constexpr ImageForm kImageForm{
+    sizeof(ControllerState), STATE_PLACE(work.panel.image.stamp),
+    LayoutNumber({STATE_PLACE(work.plan), STATE_PLACE(work.rings), STATE_PLACE(work.coord), STATE_PLACE(work.detectors),
+                  STATE_PLACE(work.preempt), STATE_PLACE(work.io), STATE_PLACE(work.panel), STATE_PLACE(work.master),
+                  STATE_PLACE(database), STATE_PLACE(module)})};
+
+enum TriggerFlag : uint8_t { kOnlyWhileArmed = 1, kWritesImage = 2 };
+enum TriggerFunction : uint8_t { kEqual = 1, kUnequal, kBelow, kAtMost, kAbove, kAtLeast };
+
 bool Compare(uint8_t function, uint32_t actual, uint32_t target) {
-    const bool results[] = {actual == target, actual != target,  (actual < target),
-                            actual <= target, (actual > target), actual >= target};
-    return results[function - 1];
+    switch (function) {
+    case kEqual: return actual == target;
+    case kUnequal: return actual != target;
+    case kBelow: return actual < target;
+    case kAtMost: return actual <= target;
+    case kAbove: return actual > target;
+    default: return actual >= target;
+    }
+}
+
+void EvaluateTrigger(Controller& c, int t) {
+    const ImageTriggers& triggers = c.db.imageTriggers;
+    ImageDumpState& image = c.work.panel.image;
+    if (triggers.triggerFunction[t] < kEqual || triggers.triggerFunction[t] > kAtLeast) return;
+    if (Le32 word; triggers.triggerOffset[t] <= sizeof c.state - sizeof word) {
+        std::memcpy(&word, &c.State()[triggers.triggerOffset[t]], sizeof word);
+        image.triggerTarget[t] = triggers.triggerValue[t] & triggers.triggerMask[t];
+        image.triggerActual[t] = word & triggers.triggerMask[t];
+    }
+    image.results.triggerResult[t] = Compare(triggers.triggerFunction[t], image.triggerActual[t], image.triggerTarget[t]);
 }
 
 } // namespace
 
 int WriteImageDump(Controller& c) {
-    c.work.panel.image.imageLayout = kImageLayout;
-    c.work.panel.image.imageChecksum = Checksum(c.state);
-    return ReplaceFile(kImageFile, {reinterpret_cast<const char*>(&c.state), sizeof c.state}).empty() ? 0 : 1;
+    return WriteImageFile(kImageForm, c.State()) ? 0 : 1;
 }
 
 int ReadImageDump(Controller& c) {
-    const std::string content = ReadWholeFile(kImageFile);
-    if (content.size() != sizeof c.state) return 1;
+    const std::string content = ReadImageFile(kImageForm);
+    if (content.empty()) return 1;
     const auto image = std::make_unique<ControllerState>();
     std::memcpy(image.get(), content.data(), content.size());
-    const ImageDumpState& stamp = image->work.panel.image;
-    if (image->database.databaseSignature != kDatabaseSignature || stamp.imageLayout != kImageLayout ||
-        stamp.imageChecksum != Checksum(*image))
-        return 1;
-    // The ports and the display go on as they are, and with them the operator's place and the pass that is running.
+    if (image->database.databaseSignature != kDatabaseSignature) return 1;
+    // The ports, the display and the host's side go on as they are, and with them the operator and the pass that is running.
     image->module = c.state.module;
+    image->instance = c.instance;
     image->work.panel.engine = c.work.panel.engine;
     image->work.frame.panel = c.frame.panel;
     image->work.frame.scheduler = c.frame.scheduler;
@@ -48,24 +64,18 @@ int ReadImageDump(Controller& c) {
 }
 
 void CheckImageDumpTriggers(Controller& c) {
-    constexpr uint8_t kOnlyWhileArmed = 1, kWritesImage = 2;
-    const ImageTriggers& triggers = c.db.imageTriggers;
+    const uint8_t flags = c.db.imageTriggers.triggerFlags;
     ImageDumpState& image = c.work.panel.image;
-    if (triggers.triggerFlags & kOnlyWhileArmed && !image.imageDumpArmed) return;
-    image.ioTriggerActive = c.work.io.input[kInImageDumpTrigger];
-    for (int t = 0; t < 2; ++t) {
-        if (triggers.triggerFunction[t] < 1 || triggers.triggerFunction[t] > 6) continue;
-        if (Le32 word; triggers.triggerOffset[t] <= sizeof c.state - sizeof word) {
-            std::memcpy(&word, &c.State()[triggers.triggerOffset[t]], sizeof word);
-            image.triggerTarget[t] = triggers.triggerValue[t] & triggers.triggerMask[t];
-            image.triggerActual[t] = word & triggers.triggerMask[t];
-        }
-        image.triggerResult[t] = Compare(triggers.triggerFunction[t], image.triggerActual[t], image.triggerTarget[t]);
+    TriggerResults& results = image.results;
+    if (flags & kOnlyWhileArmed && !image.imageDumpArmed) return;
+    results.ioTriggerActive = c.work.io.input[kInImageDumpTrigger];
+    for (const int t : {0, 1}) EvaluateTrigger(c, t);
+    if (image.imageDumpArmed && (results.ioTriggerActive || results.triggerResult[0] || results.triggerResult[1])) {
+        image.imageDumpArmed = 0;
+        image.imageDumpTriggered = 1;
+        if (flags & kWritesImage) WriteImageDump(c);
     }
-    if (!image.imageDumpArmed || !(image.ioTriggerActive || image.triggerResult[0] || image.triggerResult[1])) return;
-    image.imageDumpArmed = 0;
-    image.imageDumpTriggered = 1;
-    if (triggers.triggerFlags & kWritesImage) WriteImageDump(c);
+    std::ranges::fill(image.statusCopy, results);
 }
 
 } // namespace caldrin

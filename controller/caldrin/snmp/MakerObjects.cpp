@@ -165,7 +165,7 @@ void DescribeUnitAndCoordination(TableBuilder& t) {
 }
 
 void DescribePreempts(TableBuilder& t) {
-    t.Group("6", {{2, Constant(kPriorityRequests)}, {4, Number(DB(option15000))}, {5, Number(DB(option15001))}});
+    t.Group("6", {{2, Constant(kPriorityRequests)}, {4, Number(DB(preemptOutputsShown))}, {5, Number(DB(option15001))}});
     t.Group("6.1.1",
             {{1, Index()},
              {2, Number(DB(preemptOptions[0].preemptOptions))},

@@ -142,6 +142,9 @@ struct FieldIoState {
     uint8_t ioInputType, ioOutputSent, ioCommFault, ioStatusBits, ioStatusReported, cmuStopCount, cabinetFlashCausePrev;
     uint8_t manualControlArmed, manualControlAdvancePrev, flashInputSelected, flashNoticeSent, keypadStopTime;
     uint16_t ioCommFaultCount;
+    // What the devices on a cabinet's serial bus report. The emulated cabinet has none.
+    uint16_t ioDeviceErrors[17]; // eight terminal units, eight detector units, the monitor
+    uint8_t mmuPermissives[15];  // a bit for each pair of channels: (1, 2), (1, 3) .. (15, 16)
     uint16_t manualControlTimer; // seconds
     IoMaps maps;
     IoLogicState logic[20];

@@ -4,7 +4,7 @@
 namespace caldrin {
 namespace {
 
-enum GpsStep : uint8_t { kIdle, kSilence, kAsk, kAwaitReply, kSilenceAgain };
+enum GpsStep : uint8_t { kIdle, kSilence, kAsk, kAwaitReply, kSilenceAgain, kDone };
 constexpr size_t kLongestSentence = 82;
 constexpr uint16_t kReplyTenths = 80;
 
@@ -56,40 +56,58 @@ void TakeReply(Controller& c, const MessageBuffer& reply) {
     c.work.coord.clockChanged = kOn;
 }
 
+GpsStep AwaitOccasion(Controller& c) {
+    GpsState& gps = c.work.panel.gps;
+    const BcdTime& now = c.frame.clock.clockBcd;
+    const bool due = now.second == 0x10 && (now.minute == 0x13 || now.minute == 0x43);
+    if (gps.gpsHoldoffTicks) {
+        --gps.gpsHoldoffTicks;
+    } else if (!c.transparentPort.LineOf(kGpsPort)) {
+        gps.gpsSyncStatus = kGpsNoPort;
+    } else if (std::exchange(gps.gpsResyncRequest, 0) || due) {
+        gps.gpsLastAttempt = now;
+        return kSilence;
+    }
+    return kIdle;
+}
+
+GpsStep AskForTime(TransparentPort& port) {
+    if (port.Held()) return kAsk;
+    if (!port.LineOf(kGpsPort)) return kIdle;
+    SendSentence(port, "$PGRMO,GPRMC,1\r\n", kReplyTenths);
+    return kAwaitReply;
+}
+
+GpsStep AwaitReply(Controller& c) {
+    uint16_t& holdTimer = c.transparentPort.state.portRequestDelay;
+    if (MessageBuffer* reply = c.queues.QueueGet(TRANSQUEUE)) {
+        holdTimer = 1;
+        TakeReply(c, *reply);
+        c.queues.Free(reply);
+    } else if (holdTimer) {
+        return kAwaitReply;
+    } else {
+        c.work.panel.gps.gpsSyncStatus = kGpsNoReply;
+    }
+    return kSilenceAgain;
+}
+
+GpsStep Step(Controller& c, uint8_t step) {
+    switch (step) {
+    case kIdle: return AwaitOccasion(c);
+    case kSilence: GpsSendOutputsOff(c.transparentPort); return kAsk;
+    case kAsk: return AskForTime(c.transparentPort);
+    case kAwaitReply: return AwaitReply(c);
+    case kSilenceAgain: GpsSendOutputsOff(c.transparentPort); return kDone;
+    default: return kIdle;
+    }
+}
+
 } // namespace
 
 void GpsTimeSyncStep(Controller& c) {
-    GpsState& gps = c.work.panel.gps;
-    TransparentPort& port = c.transparentPort;
-    const BcdTime& now = c.frame.clock.clockBcd;
-    switch (gps.gpsSyncState) {
-    case kIdle:
-        if (gps.gpsHoldoffTicks) return CountDown(gps.gpsHoldoffTicks);
-        if (!port.LineOf(kGpsPort)) return void(gps.gpsSyncStatus = kGpsNoPort);
-        if (!std::exchange(gps.gpsResyncRequest, 0) && !(now.second == 0x10 && (now.minute == 0x13 || now.minute == 0x43)))
-            return;
-        gps.gpsLastAttempt = now;
-        break;
-    case kSilence:
-    case kSilenceAgain: GpsSendOutputsOff(port); break;
-    case kAsk:
-        if (port.Held()) return;
-        if (!port.LineOf(kGpsPort)) return void(gps.gpsSyncState = kIdle);
-        SendSentence(port, "$PGRMO,GPRMC,1\r\n", kReplyTenths);
-        break;
-    case kAwaitReply:
-        if (MessageBuffer* reply = c.queues.QueueGet(TRANSQUEUE)) {
-            port.state.portRequestDelay = 1;
-            TakeReply(c, *reply);
-            c.queues.Free(reply);
-        } else {
-            if (port.state.portRequestDelay) return;
-            gps.gpsSyncStatus = kGpsNoReply;
-        }
-        break;
-    default: return void(gps.gpsSyncState = kIdle);
-    }
-    ++gps.gpsSyncState;
+    uint8_t& step = c.work.panel.gps.gpsSyncState;
+    step = Step(c, step);
 }
 
 } // namespace caldrin

@@ -12,47 +12,47 @@ bool OpenAdaptiveSsmMenu(PanelEngine& panel) {
     return OpenRecordScreen(panel, kAdaptiveSsmMenu);
 }
 
-PanelScreen AllocAdjustScreen() {
+Screen AllocAdjustScreen() {
     const auto field = [](const char* name) { return FieldOf(AllocAdjustTable(), name); };
-    const auto phases = [&](const char* label, const char* name) { return Line(label, {{11, field(name), kPhases, 4}}); };
+    const auto phases = [&](const char* label, const char* name) { return LineWith(label, {{11, field(name), kPhases, 4}}); };
     return Lines("SSL-## Phs 1   2   3   4   5   6   7   8",
                  {phases("MaxAlloc", "maxSplit%d"), phases("Det Cali", "targetSaturation%d"), phases("RateLim", "rateLimit%d"),
                   phases("Storage", "options%d"),
-                  Line("Period Time  Min       Max", {{19, field("minCycleTime")}, {29, field("maxCycleTime")}}),
-                  Line("Green Band   Min       Max", {{19, field("minGreenBand")}, {29, field("maxGreenBand")}}),
-                  Line("Utilization            Max", {{29, field("maxUtilization")}})});
+                  LineWith("Period Time  Min       Max", {{19, field("minCycleTime")}, {29, field("maxCycleTime")}}),
+                  LineWith("Green Band   Min       Max", {{19, field("minGreenBand")}, {29, field("maxGreenBand")}}),
+                  LineWith("Utilization            Max", {{29, field("maxUtilization")}})});
 }
 
-PanelScreen TravelScreen() {
+Screen TravelScreen() {
     const Table& table = TravelTable();
     const auto field = [&](const char* name) { return FieldOf(table, name); };
-    PanelScreen screen = Listing("SSL-## Travel", "Path Phase    Int Time  Red Inc 12345678", RecordsOf(table, kSecondIndex),
-                                 {field("coordPhase%d"), field("upstreamInt%d"), field("lagTime%d"), field("maxStartReduce%d"),
-                                  field("maxStartIncrease%d"), field("pphases%d")});
+    Screen screen = Listing("SSL-## Travel", "Path Phase    Int Time  Red Inc 12345678", RecordsOf(table, kSecondIndex),
+                            {field("coordPhase%d"), field("upstreamInt%d"), field("lagTime%d"), field("maxStartReduce%d"),
+                             field("maxStartIncrease%d"), field("pphases%d")});
     std::vector<PanelLine>& heading = screen.pages[0].heading;
     heading.insert(heading.begin() + 1, Line("     Coord UpStrm  Lag MaxStart   Phases"));
     return screen;
 }
 
-PanelScreen DetectionPage(const char* title, const char* element) {
+Screen DetectionPage(const char* title, const char* element) {
     const Table& table = DetectorsTable();
     return Listing(title, "List   P1  P2  P3  P4  P5  P6  P7  P8", RecordsOf(table, kSecondIndex),
                    Repeated(FieldOf(table, element), kPhases, table[element].entryStep));
 }
 
-PanelScreen SslListing(const char* title, const char* headings, const std::vector<Field>& fields) {
-    return Live(Listing(title, headings, RecordsOf(PlanFlioTable(), kSecondIndex), fields));
+Screen SslListing(const char* title, const char* headings, const std::vector<Field>& fields) {
+    return Listing(title, headings, RecordsOf(PlanFlioTable(), kSecondIndex), fields).Live();
 }
 
-PanelScreen SslStatusScreen() {
+Screen SslStatusScreen() {
     const Table& table = PlanFiloTable();
     const auto field = [&](const char* name) { return FieldOf(table, name); };
     std::vector<Field> flags;
     for (const Element& element : table.groups[0].elements)
         if (element.numbering == Numbering::Bit) flags.push_back(FieldOf(table, element));
     return SslListing("SSM-## Int Status                  more>", "Int Period Start NextPlan SslErr SsmErr",
-                      {field("curPeriod"), field("curOffset"), field("curSplit"), field("sslError"), field("ssmError")}) +
-           SslListing("SSM-## Int Status                 <more", "Int  A C W T D S", flags);
+                      {field("curPeriod"), field("curOffset"), field("curSplit"), field("sslError"), field("ssmError")})
+        .Beside(SslListing("SSM-## Int Status                 <more", "Int  A C W T D S", flags));
 }
 
 } // namespace
@@ -63,10 +63,10 @@ void AddAdaptiveScreens(Screens& screens) {
                                      {kAllocAdjust, kTravel, kDetection, kSmoothing});
     screens[kAllocAdjust] = AllocAdjustScreen();
     screens[kTravel] = TravelScreen();
-    screens[kDetection] = DetectionPage("SSL-## Green Util Detectors        more>", "greenUtilDets%d") +
-                          DetectionPage("SSL-## Arrival Detectors          <more", "arrivalDets%d");
+    screens[kDetection] = DetectionPage("SSL-## Green Util Detectors        more>", "greenUtilDets%d")
+                              .Beside(DetectionPage("SSL-## Arrival Detectors          <more", "arrivalDets%d"));
     screens[kSmoothing] = Form(
-        "SSL-## Smoothing", 13,
+        "SSL-## Smoothing", 22,
         {{"Det Smooth", FieldOf(IntSmoothingTable(), "detSmooth")}, {"Det Up Pred", FieldOf(IntSmoothingTable(), "detUpPred")}});
 
     screens[kAdaptiveSsmPrompt] = RecordPrompt("Enter SSM #", kSections, OpenAdaptiveSsmMenu);
@@ -75,14 +75,14 @@ void AddAdaptiveScreens(Screens& screens) {
              {kSsmSetup, kAdaptiveOperation, 0, kPeriods, kGreenUtilization, 0, kSslStatus});
     screens[kSsmSetup] =
         Listing("SSM-## Setup", "Position  SSL", RecordsOf(SsmSetupTable(), kSecondIndex), {FieldOf(SsmSetupTable(), "sslNum")});
-    screens[kAdaptiveOperation] = Form("SSM-## Operation", 15,
+    screens[kAdaptiveOperation] = Form("SSM-## Operation", 24,
                                        {{"System Enable", FieldOf(AdaptiveEnableTable(), "systemEnable")},
                                         {"SSM Mode", FieldOf(AdaptiveEnableTable(), "ssmMode")}});
     constexpr const char* kByPhase = "Int   P1  P2  P3  P4  P5  P6  P7  P8";
     screens[kPeriods] = SslListing("SSM-## Periods                     more>", "Int  Period  StrtTime",
-                                   {FieldOf(PlanFlioTable(), "period"), FieldOf(PlanFlioTable(), "offset")}) +
-                        SslListing("SSM-## Splits                     <more", kByPhase,
-                                   Repeated(FieldOf(PlanFlioTable(), "split%d"), kPhases, 1));
+                                   {FieldOf(PlanFlioTable(), "period"), FieldOf(PlanFlioTable(), "offset")})
+                            .Beside(SslListing("SSM-## Splits                     <more", kByPhase,
+                                               Repeated(FieldOf(PlanFlioTable(), "split%d"), kPhases, 1)));
     screens[kGreenUtilization] = SslListing("SSM-## Green Utilization", kByPhase,
                                             Repeated(FieldOf(SmoothedGreenUtilizationTable(), "smoothedGrn%d"), kPhases, 1));
     screens[kSslStatus] = SslStatusScreen();

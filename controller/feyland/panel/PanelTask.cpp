@@ -14,12 +14,13 @@ private:
     uint16_t FirstMenu() const override {
         return s.work.unit.operatingMode == kAdaptiveOperatingMode ? kAdaptiveMainMenu : kMainMenu;
     }
-    bool HasAccessCodes() const override { return AnyAccessCode(s.db); }
+    std::span<const AccessCodeRecord> AccessCodes() const override { return s.db.accessCodeTable; }
     uint8_t TimeoutMinutes() const override { return s.work.unit.panelTimeOut; }
-    void BacklightKey() override {
-        if (state.terminalFlag) PanelControl(s.display, kBacklightOff);
+    bool PrefixKey(uint8_t key) override {
+        if (key == 'C' && state.terminalFlag) PanelControl(s.display, kBacklightOff);
+        return key == 'C';
     }
-    void Stored() override { s.NoteChange(); }
+    void Changed() override { s.NoteChange(); }
 
     Station& s;
 };
@@ -35,19 +36,13 @@ void PanelTask(Station& s) {
     s.tasks.TaskComplete();
 }
 
-bool AnyAccessCode(const StationDatabase& db) {
-    return std::ranges::any_of(db.accessCodeTable, [](const AccessCodeRecord& user) { return user.code != 0; });
-}
-
 bool StationInitDatabase(PanelEngine& panel) {
     const auto preset = DatabasePreset(Of(panel).work.panel.databasePreset);
     if (preset == kNoAction) return false;
-    if (preset != kFullClear && panel.state.accessLevel < kEntryLevel) return panel.RefuseAccess();
+    if (preset != kFullClear && !MayChangeSettings(panel)) return false;
     LoadDatabasePreset(Of(panel), preset);
     if (preset == kFullMaster) panel.RequestTone(Tone::Stored);
-    panel.PanelPrintAt(0, 4, "        Initialization Complete        ");
-    panel.PanelPrintAt(9, 5, "                              ");
-    panel.PanelPrintAt(9, 7, "ESC-Continue            ");
+    CompleteInitialization(panel);
     return false;
 }
 

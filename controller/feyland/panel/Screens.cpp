@@ -3,30 +3,22 @@
 namespace feyland {
 namespace {
 
-bool RestoreRecordIndex(PanelEngine& panel) {
-    panel.state.tableIndex = panel.state.savedRecordIndex;
-    return true;
-}
-
-PanelText RecordNumberText(PanelEngine& panel, int) {
-    return PanelText::Of("%-2d", panel.state.savedRecordIndex + 1);
-}
-
 // A screen with "##" in its title shows the chosen record, and there its number.
 void TieToRecord(PanelScreen& screen) {
-    for (PanelPage& page : screen.pages)
+    for (PanelPage& page : screen.pages) {
+        if (page.heading.empty()) continue;
         if (const size_t column = page.heading[0].labels[0].text.find("##"); column != std::string::npos) {
-            AddToLine(page.heading[0], {int(column), Text(RecordNumberText, 1)});
+            AddToLine(page.heading[0], int(column) + 2, HeadingText(3));
             screen.onEntry = RestoreRecordIndex;
         }
+    }
 }
 
 void AddMainMenus(Screens& screens) {
     screens[kIdentificationScreen] =
         Notice("Bellweir Field Management Station", {"", "", "", "Version: 1.48.0A", "Modules: Master"});
     screens[kIdentificationScreen].pages[0].lines[3].labels.push_back({20, "Build 2290"});
-    screens[kReservedScreen] =
-        Notice("This screen is reserved for future", {"implemenation and functionality", "", "Please press ESC to return."});
+    screens[kReservedScreen] = ReservedScreen();
     screens[kMainMenu] = Menu(
         "Main Menu", {"1.SSM        4.Scheduler 7.Status", "2.Intersect  5.Sensors   8.Utils", "3.SSMAction  6.Comm      9.More"},
         {kSsmPrompt, kIntersectionSetup, kActionPrompt, kSchedulerMenu, kSensorMenu, kCommunicationMenu, kStatusMenu,
@@ -38,13 +30,16 @@ void AddMainMenus(Screens& screens) {
          kStatusMenu, kUtilityMenu});
 }
 
-PanelContent MakeContent() {
+PanelContent MakeStationContent() {
     Screens screens(kScreenCount);
     for (auto add : {AddMainMenus, AddSectionScreens, AddSensorScreens, AddAdaptiveScreens, AddSchedulerScreens,
                      AddCommunicationScreens, AddStatusScreens, AddUtilityScreens})
         add(screens);
     std::ranges::for_each(screens, TieToRecord);
-    return {.screens = std::move(screens), .summaryScreen = kSummaryScreen, .runEnable = STATION_PLACE(database.run)};
+    PanelContent content = MakeContent(std::move(screens));
+    content.summaryScreen = kSummaryScreen;
+    content.runEnable = STATION_PLACE(database.run);
+    return content;
 }
 
 Field PlainField(const Element& element) {
@@ -65,7 +60,7 @@ std::vector<int> WordEnds(std::string_view text) {
 } // namespace
 
 const PanelContent& StationScreens() {
-    static const PanelContent content = MakeContent();
+    static const PanelContent content = MakeStationContent();
     return content;
 }
 
@@ -89,20 +84,26 @@ Records RecordsOf(const Table& table, Index index) {
 }
 
 void AddToLine(PanelLine& line, const Column& column) {
-    for (const PanelItem& item : Line("", {column}).items)
-        line.items.insert(std::ranges::upper_bound(line.items, item.column, {}, &PanelItem::column), item);
+    for (int copy = 0; copy < column.count; ++copy)
+        AddToLine(line, column.last + copy * column.step, column.field.Moved(copy * column.stride, copy));
 }
 
-PanelScreen Listing(const char* title, const char* headings, Records records, const std::vector<Field>& fields) {
+PanelLine LineWith(std::string_view text, std::initializer_list<Column> columns) {
+    PanelLine line = Line(text);
+    for (const Column& column : columns) AddToLine(line, column);
+    return line;
+}
+
+Screen Listing(const char* title, const char* headings, Records records, const std::vector<Field>& fields) {
     const std::vector<int> ends = WordEnds(headings);
-    records.numberColumn = ends[0];
-    PanelScreen screen = Down(headings, records, {});
-    PanelPage& page = screen.pages[0];
-    if (title) page.heading.insert(page.heading.begin(), Line(title));
-    for (int record = 0; record < records.count; ++record)
+    std::vector<PanelLine> lines;
+    for (int record = 0; record < records.count; ++record) {
+        PanelLine& line = lines.emplace_back(Line(PanelText::Of("%*d", ends[0] + 1, record + 1)));
         for (size_t field = 0; field < fields.size(); ++field)
-            AddToLine(page.lines[record], {ends.at(field + 1), fields[field].Moved(record * records.stride, record)});
-    return screen;
+            AddToLine(line, ends.at(field + 1), fields[field].Moved(record * records.stride, record));
+    }
+    Screen screen = Lines(title ? title : headings, std::move(lines)).Markers(ends[0] + 1);
+    return title ? std::move(screen).Subtitle(Line(headings)) : std::move(screen);
 }
 
 std::vector<Field> Repeated(const Field& first, int count, int stride) {
@@ -111,7 +112,7 @@ std::vector<Field> Repeated(const Field& first, int count, int stride) {
     return fields;
 }
 
-PanelScreen Named(ValueNameList names, PanelScreen screen) {
+Screen Named(ValueNameList names, Screen screen) {
     for (int number = 0; PanelLine & line : screen.pages[0].lines) line.labels[0].text = ChoiceText(names, number++);
     return screen;
 }
@@ -125,17 +126,8 @@ void AddAddressNumber(PanelLine& line, int firstColumn, const Field& number) {
     AddAddress(line, firstColumn, Per(number.recordStride, Number({number.at + 3, 1})), -1);
 }
 
-PanelScreen RecordPrompt(const char* text, int records, Routine open) {
-    Field field = Number(WORK(panel.engine.tableIndex), records, 1).Plus(1).After(open);
-    field.kind = ItemKind::Prompt;
-    return Form("", int(std::strlen(text)) + 1, {{text, field}});
-}
-
-bool OpenRecordScreen(PanelEngine& panel, uint16_t screen) {
-    panel.PanelCommitPending();
-    panel.state.savedRecordIndex = panel.state.tableIndex;
-    panel.OpenScreen(screen);
-    return true;
+Screen RecordPrompt(const char* text, int records, Routine open) {
+    return Prompt(text, WORK(panel.engine.tableIndex), records, open);
 }
 
 } // namespace feyland

@@ -6,7 +6,7 @@
 namespace feyland {
 
 using namespace layout;
-using Screens = std::vector<PanelScreen>;
+using Screens = std::vector<Screen>;
 
 enum ScreenNumber : uint16_t {
     kIdentificationScreen = 0,
@@ -117,16 +117,23 @@ Records RecordsOf(const Table& table, Index index);
 
 // A record to a line. Each word of `headings` ends above a field, from the left; the first above the record's number or name.
 // A title, where there is one, stands above the headings.
-PanelScreen Listing(const char* title, const char* headings, Records records, const std::vector<Field>& fields);
+Screen Listing(const char* title, const char* headings, Records records, const std::vector<Field>& fields);
 std::vector<Field> Repeated(const Field& first, int count, int stride);
-PanelScreen Named(ValueNameList names, PanelScreen screen); // its lines, in place of their numbers
+Screen Named(ValueNameList names, Screen screen); // its lines, in place of their numbers
+
+// Fields that a loop puts on a line, by their columns.
+struct Column {
+    int last; // the column of the field's last character
+    Field field;
+    int count = 1, step = 3, stride = 1; // copies further right
+};
 void AddToLine(PanelLine& line, const Column& column);
+PanelLine LineWith(std::string_view text, std::initializer_list<Column> columns);
 void AddAddress(PanelLine& line, int firstColumn, Field firstOctet, int stride);
 void AddAddressNumber(PanelLine& line, int firstColumn, const Field& number); // stored with its last octet first
 
 PanelText ClockText(PanelEngine& panel, int); // 21 columns
 
-PanelScreen RecordPrompt(const char* text, int records, Routine open);
-bool OpenRecordScreen(PanelEngine& panel, uint16_t screen); // of the record whose number was just typed
+Screen RecordPrompt(const char* text, int records, Routine open);
 
 } // namespace feyland

@@ -19,34 +19,34 @@ PanelText Printable(std::string_view name, int width) {
     return PanelText::Of("%-*s", width, shown.c_str());
 }
 
-PanelScreen SectionSetupScreen() {
+Screen SectionSetupScreen() {
     const Composer name = [](PanelEngine& panel, int) {
         return Printable(Of(panel).db.sectionSetup[panel.state.tableIndex].sectionDescription.Text(), 28);
     };
-    PanelScreen screen = Lines("SSM-## Section Setup", {Line("IP Address"), Line("Name", {{39, Text(name, 28)}})});
+    Screen screen = Lines("SSM-## Section Setup", {Line("IP Address"), LineWith("Name", {{39, Text(name, 28)}})});
     AddAddressNumber(screen.pages[0].lines[0], 12, Per(sizeof(SectionSetup), FieldOf(SectionSetupTable(), "sectionAddress")));
     return screen;
 }
 
-PanelScreen IntersectionSetupScreen() {
+Screen IntersectionSetupScreen() {
     const Table& table = IntersectionSetupTable();
     const Records records = RecordsOf(table, kFirstIndex);
     const auto field = [&](const char* name) { return FieldOf(table, name); };
     const Composer name = [](PanelEngine& panel, int intersection) {
         return Printable(Of(panel).db.intersectionSetup[intersection].intersectionDescription.Text(), 27);
     };
-    PanelScreen screen =
-        Listing("Intersection Setup                 more>", "Int  Name....................... Section", records,
-                {Text(name, 27), field("intersectionSection")}) +
-        Listing("Intersection Setup                <more>", "Int  Interface  HwPort  UdpPort", records,
-                {field("ifType"), field("ifPhysAddress"), field("udpPort")}) +
-        Listing("Intersection Setup                <more", "Int  StationID       IP Address", records, {field("stationID")});
+    Screen screen = Listing("Intersection Setup                 more>", "Int  Name....................... Section", records,
+                            {Text(name, 27), field("intersectionSection")})
+                        .Beside(Listing("Intersection Setup                <more>", "Int  Interface  HwPort  UdpPort", records,
+                                        {field("ifType"), field("ifPhysAddress"), field("udpPort")}))
+                        .Beside(Listing("Intersection Setup                <more", "Int  StationID       IP Address", records,
+                                        {field("stationID")}));
     for (int record = 0; PanelLine & line : screen.pages[2].lines)
         AddAddressNumber(line, 16, field("intersectionAddress").Moved(record++ * records.stride));
     return screen;
 }
 
-PanelScreen CommandScreen() {
+Screen CommandScreen() {
     const Table& table = CommandSetupTable();
     const auto field = [&](const char* name) { return FieldOf(table, name); };
     return Listing("SSM-## Commands   Dest 254=each 255=sect", "Cmd Dest      Type Freq Operation Transp",
@@ -55,25 +55,25 @@ PanelScreen CommandScreen() {
                     field("commandTransProtocol")});
 }
 
-PanelScreen ControlModeScreen() {
+Screen ControlModeScreen() {
     const auto field = [](const std::string& name) { return FieldOf(ControlModeTable(), name); };
     const auto overriding = [&](const char* label, const std::string& source) {
-        return Line(label, {{12, field(source + "OperationEnable")},
-                            {20, field(source + "Operation")},
-                            {27, field(source + "SpecFunctEnable")},
-                            {39, field(source + "SpecFunct%d")}});
+        return LineWith(label, {{12, field(source + "OperationEnable")},
+                                {20, field(source + "Operation")},
+                                {27, field(source + "SpecFunctEnable")},
+                                {39, field(source + "SpecFunct%d")}});
     };
-    PanelScreen screen = Lines("SSM-## Control Mode", {overriding("Manual", "manual"), overriding("Central", "central"), Line(""),
-                                                       Line("System Sync", {{20, field("ssmSystemSyncControlEnable")}}),
-                                                       Line("Min Ints Active", {{20, field("minIntersectionsActive")}}),
-                                                       Line("Time To Fail(s)", {{20, field("intersectionFailTime")}})});
+    Screen screen = Lines("SSM-## Control Mode", {overriding("Manual", "manual"), overriding("Central", "central"), Line(""),
+                                                  LineWith("System Sync", {{20, field("ssmSystemSyncControlEnable")}}),
+                                                  LineWith("Min Ints Active", {{20, field("minIntersectionsActive")}}),
+                                                  LineWith("Time To Fail(s)", {{20, field("intersectionFailTime")}})});
     screen.pages[0].heading.push_back(Line("         Mode Pattern SFMode SF 12345678"));
     return screen;
 }
 
-PanelScreen AlgorithmScreen() {
+Screen AlgorithmScreen() {
     constexpr size_t kSize = sizeof(AlgorithmRecord);
-    return Form("Section-## Algorithm Control", 20,
+    return Form("Section-## Algorithm Control", 29,
                 {{"Algorithm", Per(kSize, Choice(DB(algorithm[0].sectionAlgorithm), "|OTHER|NONE|THRESHOLD|SIGNATURE|ADAPTIVE"))},
                  {"Period(s)", Per(kSize, Number(DB(algorithm[0].sectionAlgorithmPeriod), 65535))},
                  {" 0: the Vol/Occ period"}});

@@ -19,10 +19,12 @@ void AddSensors(Screens& screens) {
                                    {field("sensorSourceIntersection"), field("sensorSourceDetNumber"),
                                     field("sensorSourceVolumeFactor"), field("sensorSourceOccWeighting")});
 #define SAMPLE(member, maximum) Number(WORK(sensors.sample[0].member), maximum).Shown()
-    screens[kSensorStatus] = Live(Listing(
-        "Sensor Status", "Sensor Seq Period Vol Norm Occ% Wtd Stat", {kSensors, sizeof(SensorSample)},
-        {SAMPLE(sensorSequence, 255), SAMPLE(sensorPeriod, 65535), SAMPLE(sensorVolume, 255), SAMPLE(sensorNormVolume, 255),
-         SAMPLE(sensorOccPercent, 255), SAMPLE(sensorOccWeighted, 255), SAMPLE(sensorStatus, 255)}));
+    screens[kSensorStatus] =
+        Listing("Sensor Status", "Sensor Seq Period Vol Norm Occ% Wtd Stat", {kSensors, sizeof(SensorSample)},
+                {SAMPLE(sensorSequence, 255), SAMPLE(sensorPeriod, 65535), SAMPLE(sensorVolume, 255),
+                 SAMPLE(sensorNormVolume, 255), SAMPLE(sensorOccPercent, 255), SAMPLE(sensorOccWeighted, 255),
+                 SAMPLE(sensorStatus, 255)})
+            .Live();
 #undef SAMPLE
 }
 
@@ -41,16 +43,17 @@ void AddDetectorGroups(Screens& screens) {
         Named(kGroupLabels, Listing("SSM-## Sensors of the Groups", "Group   S1  S2  S3  S4  S5  S6  S7  S8",
                                     {kDetectorGroups, sizeof StationDatabase::groupSensors[0][0]},
                                     Repeated(sensor, kGroupSensors, sizeof(SensorCell))));
-    screens[kGroupOutputs] = Live(
+    screens[kGroupOutputs] =
         Named(kGroupLabels, Listing("SSM-## Group Outputs", "Group  Output  Smoothed", {kDetectorGroups, sizeof(GroupOutput)},
                                     {SHOWN_OF_SECTION(groupOutputs, Number(WORK(sensors.groupOutputs[0][0].output), 510)),
-                                     SHOWN_OF_SECTION(groupOutputs, Number(WORK(sensors.groupOutputs[0][0].smoothed), 510))})));
+                                     SHOWN_OF_SECTION(groupOutputs, Number(WORK(sensors.groupOutputs[0][0].smoothed), 510))}))
+            .Live();
     screens[kVolOccPeriod] =
-        Form("SSM-## Volume/Occupancy", 11, {{"Period(s)", FieldOf(VolOccPeriodTable(), "ssmVolOccPeriod")}});
+        Form("SSM-## Volume/Occupancy", 20, {{"Period(s)", FieldOf(VolOccPeriodTable(), "ssmVolOccPeriod")}});
 }
 
-PanelScreen ChannelScreen() {
-    PanelScreen screen =
+Screen ChannelScreen() {
+    Screen screen =
         Named(kChannelLabels, Listing("SSM-## Channels      Group 10=none", "Channel..  Group1 Group2  Value  Level",
                                       {kChannels, sizeof(ChannelInputs)},
                                       {OF_SECTION(channelInputs, Number(DB(channelInputs[0][0].input1), kDetectorGroups, 1)),
@@ -60,45 +63,44 @@ PanelScreen ChannelScreen() {
         AddToLine(line,
                   {37, SHOWN_OF_SECTION(channelOutputs, Number(WORK(sensors.channelOutputs[0].level[0])).Moved(channel++))});
     }
-    return Live(screen);
+    return std::move(screen).Live();
 }
 
-PanelScreen ThresholdScreen() {
+Screen ThresholdScreen() {
     std::vector<PanelLine> lines;
     for (int channel = 0; channel < kChannels; ++channel) {
         const auto levels = [&](Datum datum) {
             const Field field = OF_SECTION(thresholds, Number(datum)).Moved(channel * sizeof StationDatabase::thresholds[0][0]);
             return Column{19, field, kLevels, 4, sizeof(Threshold)};
         };
-        lines.push_back(Line(PanelText::Of("%-11sUp", ValueName(kChannelLabels, channel).c_str()).chars,
-                             {levels(DB(thresholds[0][0][0].inUpValue))}));
-        lines.push_back(Line("           Low", {levels(DB(thresholds[0][0][0].lowerValue))}));
+        lines.push_back(LineWith(PanelText::Of("%-11sUp", ValueName(kChannelLabels, channel).c_str()).chars,
+                                 {levels(DB(thresholds[0][0][0].inUpValue))}));
+        lines.push_back(LineWith("           Low", {levels(DB(thresholds[0][0][0].lowerValue))}));
     }
-    PanelScreen screen = Lines("Section-## Transfer Thresholds", std::move(lines));
+    Screen screen = Lines("Section-## Transfer Thresholds", std::move(lines));
     screen.pages[0].heading.push_back(Line("Channel    Level   1   2   3   4   5   6"));
     screen.markerColumn = 15;
     return screen;
 }
 
-PanelScreen LevelMatrixScreen() { // a page for each cycle level
-    PanelScreen screen;
+Screen LevelMatrixScreen() { // a page for each cycle level
+    Screen screen;
     for (int cycle = 0; cycle < kLevels; ++cycle) {
         const int moved = cycle * sizeof StationDatabase::levelsToOutput[0][0];
-        PanelScreen page =
-            Listing(PanelText::Of("SSM-## COS Matrix   Cycle Level %d <more>", cycle + 1).chars,
-                    "Offset/Split  Pattern  SF.12345678", {kLevels * kLevels, sizeof(LevelOutput)},
-                    {OF_SECTION(levelsToOutput, Number(DB(levelsToOutput[0][0][0][0].pattern))).Moved(moved),
-                     OF_SECTION(levelsToOutput, Bits(DB(levelsToOutput[0][0][0][0].specFunct), 8, 1)).Moved(moved)});
+        Screen page = Listing(PanelText::Of("SSM-## COS Matrix   Cycle Level %d <more>", cycle + 1).chars,
+                              "Offset/Split  Pattern  SF.12345678", {kLevels * kLevels, sizeof(LevelOutput)},
+                              {OF_SECTION(levelsToOutput, Number(DB(levelsToOutput[0][0][0][0].pattern))).Moved(moved),
+                               OF_SECTION(levelsToOutput, Bits(DB(levelsToOutput[0][0][0][0].specFunct), 8, 1)).Moved(moved)});
         for (int entry = 0; PanelLine & line : page.pages[0].lines) {
             line.labels[0].text = PanelText::Of("%6d/%d", entry / kLevels + 1, entry % kLevels + 1).chars;
             ++entry;
         }
-        screen = cycle ? screen + page : page;
+        screen = cycle ? Screen(std::move(screen).Beside(page)) : page;
     }
     return screen;
 }
 
-PanelScreen AuxOutputScreen(const char* title, Datum table) {
+Screen AuxOutputScreen(const char* title, Datum table) {
     const auto level = [&](size_t member) { return Per(table.size / kSections, Number({Place(table.at + member), 1}, kLevels)); };
     return Listing(title, "Level  Cycle  Offset  Split", {kLevels, sizeof(LevelEntry)},
                    {level(offsetof(LevelEntry, cycleLevel)), level(offsetof(LevelEntry, offsetLevel)),
@@ -116,7 +118,7 @@ void AddChannels(Screens& screens) {
     screens[kNonArterialOutput] = AuxOutputScreen("SSM-## Non-Art Output", DB(nonArterialLevels));
 }
 
-PanelScreen SignatureValuePage(const char* title, const char* headings, int firstSample) {
+Screen SignatureValuePage(const char* title, const char* headings, int firstSample) {
     std::vector<Field> fields;
     for (int sample = firstSample; sample < firstSample + kSamples / 2; ++sample)
         for (const Field& field :
@@ -139,8 +141,8 @@ void AddSignatures(Screens& screens) {
                  OF_SECTION(signatureTable, Bits(SIGNATURE(specFunctOut), 8, 1))});
 #undef SIGNATURE
     screens[kSignatureValues] =
-        SignatureValuePage("SSM-## Historical Data             more>", "Sig   V1  O1   V2  O2   V3  O3   V4  O4", 0) +
-        SignatureValuePage("SSM-## Historical Data            <more", "Sig   V5  O5   V6  O6   V7  O7   V8  O8", 4);
+        SignatureValuePage("SSM-## Historical Data             more>", "Sig   V1  O1   V2  O2   V3  O3   V4  O4", 0)
+            .Beside(SignatureValuePage("SSM-## Historical Data            <more", "Sig   V5  O5   V6  O6   V7  O7   V8  O8", 4));
     screens[kSampleSetup] = Listing("SSM-## Samples", "Sample  Sensor", {kSamples, sizeof(SensorCell)},
                                     {OF_SECTION(sampleSources, Number(DB(sampleSources[0][0].sensor), kSensors, 1).Plus(1))});
     const Field weight = OF_SECTION(signatureWeights, Number(DB(signatureWeights[0][0][0].weight), 100, 1));

@@ -15,52 +15,53 @@ Field SectionMode(const char* name) {
     return Per(sizeof(SectionStatus), Choice(ControlModeStatusTable()[name].datum, kModeNames).Shown());
 }
 
-PanelScreen SectionStatusScreen() {
+Screen SectionStatusScreen() {
     const auto source = [](const char* label, const char* pattern, const char* functions) {
-        return Line(label, {{17, SectionFigure(pattern)}, {30, SectionMask(functions)}});
+        return LineWith(label, {{17, SectionFigure(pattern)}, {30, SectionMask(functions)}});
     };
-    PanelScreen screen = Lines("Section-## Status", {source("Timebase", "timebaseOperation", "timebaseSpecFunct"),
-                                                     source("Algorithm", "algorithmOperation", "algorithmSpecFunct"),
-                                                     source("In Effect", "outputPatternInEffect", "outputSpecFunctInEffect"),
-                                                     Line("Chosen By", {{19, SectionMode("outputPatternInEffectMode")},
-                                                                        {31, SectionMode("outputSpecFunctInEffectMode")}}),
-                                                     Line("Cycle Timer", {{17, SectionFigure("ssmSystemSyncControl")}}),
-                                                     Line("Ints Failed", {{17, SectionFigure("numIntersectionsFailed")}})});
+    Screen screen = Lines("Section-## Status", {source("Timebase", "timebaseOperation", "timebaseSpecFunct"),
+                                                source("Algorithm", "algorithmOperation", "algorithmSpecFunct"),
+                                                source("In Effect", "outputPatternInEffect", "outputSpecFunctInEffect"),
+                                                LineWith("Chosen By", {{19, SectionMode("outputPatternInEffectMode")},
+                                                                       {31, SectionMode("outputSpecFunctInEffectMode")}}),
+                                                LineWith("Cycle Timer", {{17, SectionFigure("ssmSystemSyncControl")}}),
+                                                LineWith("Ints Failed", {{17, SectionFigure("numIntersectionsFailed")}})});
     screen.pages[0].heading.push_back(Line("           Pattern  SF 12345678"));
-    return Live(screen);
+    return std::move(screen).Live();
 }
 
-PanelScreen SummaryScreen() {
-    PanelScreen screen =
+Screen SummaryScreen() {
+    Screen screen =
         Listing("Field Management Station", "Section  Pattern  Chosen.By  IntsFailed", {kSections, sizeof(SectionStatus)},
                 {Per(0, SectionFigure("outputPatternInEffect")), Per(0, SectionMode("outputPatternInEffectMode")),
                  Per(0, SectionFigure("numIntersectionsFailed"))});
     std::vector<PanelLine>& heading = screen.pages[0].heading;
-    heading.insert(heading.begin() + 1, {Line("                          Run System",
-                                              {{20, Text(ClockText, 21)}, {39, FieldOf(SyncBackupRunTable(), "run").Shown()}}),
-                                         Line("")});
-    return Live(screen);
+    heading.insert(heading.begin() + 1,
+                   {LineWith("                          Run System",
+                             {{20, Text(ClockText, 21)}, {39, FieldOf(SyncBackupRunTable(), "run").Shown()}}),
+                    Line("")});
+    return std::move(screen).Live();
 }
 
 // ENTER acts on whichever line the cursor has been scrolled to.
-PanelScreen Resettable(PanelScreen screen) {
+Screen Resettable(Screen screen) {
     for (PanelPage& page : screen.pages)
         for (PanelLine& line : page.lines)
             line.items.insert(line.items.begin(), {.kind = ItemKind::Menu, .onSelect = ResetCommStatus});
-    return Live(screen);
+    return std::move(screen).Live();
 }
 
-PanelScreen IntersectionStatusScreen() {
+Screen IntersectionStatusScreen() {
     const Table& table = IntersectionsTable();
     const Records records = RecordsOf(table, kFirstIndex);
     const auto field = [&](const char* name) { return FieldOf(table, name); };
     constexpr const char* kTitle = " ** Press Enter to reset comm status **>";
     return Resettable(Listing(kTitle, "Int  Pattern  Alarm Control Sync   Comm", records,
-                              {field("pattern"), field("alarm"), field("controlMode"), field("sync"), field("comm")}) +
-                      Listing(kTitle, "Int  SF.12345678", records, {field("sf")}));
+                              {field("pattern"), field("alarm"), field("controlMode"), field("sync"), field("comm")})
+                          .Beside(Listing(kTitle, "Int  SF.12345678", records, {field("sf")})));
 }
 
-PanelScreen IntersectionCounterScreen() {
+Screen IntersectionCounterScreen() {
     const Field notCounted = Text([](PanelEngine&, int) { return PanelText{"-"}; }, 1);
 #define COUNTER(member) Number(WORK(sections.counters[0].member), 99999).Shown()
     return Resettable(
@@ -69,12 +70,13 @@ PanelScreen IntersectionCounterScreen() {
 #undef COUNTER
 }
 
-PanelScreen PortStatusScreen() {
+Screen PortStatusScreen() {
     const auto count = [](Datum counter) { return Number(counter, UINT32_MAX).Shown(); };
-    return Live(Form("Comm Ports        ENET0", 13,
-                     {{"Received", count(DATUM(instance.datagramsIn))},
-                      {"Dropped", count(DATUM(instance.datagramsDropped))},
-                      {"Sent", count(DATUM(instance.datagramsOut))}}));
+    return Form("Comm Ports        ENET0", 22,
+                {{"Received", count(DATUM(instance.datagramsIn))},
+                 {"Dropped", count(DATUM(instance.datagramsDropped))},
+                 {"Sent", count(DATUM(instance.datagramsOut))}})
+        .Live();
 }
 
 } // namespace

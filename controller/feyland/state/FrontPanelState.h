@@ -6,8 +6,6 @@ namespace feyland {
 struct FrontPanelState {
     firmware::PanelState engine;
     uint8_t databasePreset; // as selected: a DatabasePreset
-    uint8_t loginUser;
-    uint16_t typedCode;
 };
 
 } // namespace feyland

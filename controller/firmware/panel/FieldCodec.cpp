@@ -4,6 +4,7 @@
 #include <bit>
 #include <cstdarg>
 #include <cstdio>
+#include <optional>
 
 namespace firmware {
 namespace {
@@ -12,6 +13,7 @@ using enum FieldType;
 
 constexpr uint8_t kMaskOfWeekdays[] = {0, 2, 4, 8, 16, 32, 64, 128, 0x7C, 0xFE, 0};
 constexpr uint8_t kLastOfFebruary = 0x31;
+constexpr std::string_view kHexDigits = "0123456789ABCDEF";
 
 bool IsDate(const PanelItem& item) {
     return item.format.style == Style::Date || item.format.style == Style::DateOrRule;
@@ -31,7 +33,7 @@ uint64_t Decimal(ConstBytes typed) {
 
 ValueDigits DigitsOf(uint64_t value, unsigned base = 10) {
     ValueDigits digits{};
-    for (uint8_t& digit : digits) digit = value % base, value /= base;
+    for (uint8_t& digit : digits) digit = std::exchange(value, value / base) % base;
     return digits;
 }
 
@@ -105,7 +107,7 @@ uint8_t LoadElement(const FieldCodec& codec, const uint8_t* stored, int k) {
     case LowNibbles: return k < 8 ? stored[k / 4] >> k % 4 & 1 : 0;
     case ByteList: return k < codec.n ? stored[codec.n - 1 - k] : 0;
     case FlagList: return k < codec.n && stored[k];
-    case HexBytes: return k < 2 * codec.n ? stored[k / 2] >> 4 * (k % 2) & 15 : 0;
+    case HexBytes: return k < 2 * codec.n ? stored[codec.n - 1 - k / 2] >> 4 * (k % 2) & 15 : 0;
     default: return 0;
     }
 }
@@ -129,32 +131,53 @@ uint8_t WithBitField(const FieldCodec& codec, unsigned byte, unsigned value) {
     return byte | ((value - codec.addend) & field.mask) << codec.n;
 }
 
-PanelText NumberText(const PanelItem& item, const ValueDigits& digits) {
-    PanelText all; // ten digits, the most significant first
-    for (int k = 0; k < 10; ++k) all.chars[9 - k] = "0123456789ABCDEF"[digits[k] & 15];
-    const char* text = all.chars;
-    const int width = item.width, first = std::min<int>(std::string_view(text).find_first_not_of('0') & 15, 9);
+PanelText DateText(std::string_view yearMonthDay, Style style) {
+    const std::string_view year = yearMonthDay.substr(0, 2);
+    const bool rule = style == Style::DateOrRule;
+    return PanelText::Of("%.2s-%.2s-%.2s", &yearMonthDay[2], &yearMonthDay[4],
+                         rule && year == "86"   ? "FL"
+                         : rule && year == "87" ? "AN"
+                                                : year.data());
+}
+
+PanelText NumberText(const PanelItem& item, const ValueDigits& valueDigits) {
+    char all[11] = {}; // the most significant first
+    for (int k = 0; k < 10; ++k) all[9 - k] = kHexDigits[valueDigits[k] & 15];
+    const auto last = [&](int count) { return &all[10 - std::min(count, 10)]; };
+    const int width = item.width, significant = 10 - int(std::min<size_t>(std::string_view(all).find_first_not_of('0'), 10));
     switch (item.format.style) {
-    case Style::Tenths: return PanelText::Of("%*.*s.%c", width - 2, 9 - std::min(first, 8), text + std::min(first, 8), text[9]);
-    case Style::Date:
-    case Style::DateOrRule: {
-        const std::string_view year(text + 4, 2);
-        const bool rule = item.format.style == Style::DateOrRule;
-        return PanelText::Of("%.2s-%.2s-%.2s", text + 6, text + 8,
-                             rule && year == "86"   ? "FL"
-                             : rule && year == "87" ? "AN"
-                                                    : text + 4);
+    case Style::Tenths: {
+        const int whole = std::clamp(significant - 1, 1, std::max(width - 2, 1));
+        return PanelText::Of("%*.*s.%s", width - 2, whole, last(whole + 1), last(1));
     }
-    case Style::TimeOfDay: return PanelText::Of("%.2s:%.2s", text + 6, text + 8);
+    case Style::Date:
+    case Style::DateOrRule: return DateText(last(6), item.format.style);
+    case Style::TimeOfDay: return PanelText::Of("%.2s:%s", last(4), last(2));
     case Style::MonthRange:
     case Style::DayRange:
-        return std::string_view(text + 6) == "9999" ? PanelText{"**-**"} : PanelText::Of("%.2s-%.2s", text + 6, text + 8);
+        return std::string_view(last(4)) == "9999" ? PanelText{"**-**"} : PanelText::Of("%.2s-%s", last(4), last(2));
     case Style::Hex:
     case Style::HexList:
-    case Style::DigitList: return PanelText::Of("%s", text + 10 - width);
-    case Style::Masked:
-        return PanelText::Of("%*.*s", width, std::string_view(text + first) == "0" ? 0 : 10 - first, "**********");
-    default: return PanelText::Of("%*s", width, text + std::max(first, 10 - width));
+    case Style::DigitList: return PanelText::Of("%s", last(width));
+    case Style::Masked: return PanelText::Of("%*.*s", width, std::min(significant, width), "**********");
+    default: return PanelText::Of("%*s", width, last(std::clamp(significant, 1, width)));
+    }
+}
+
+bool IsWellFormed(const PanelItem& item, ConstBytes typed) {
+    if (!item.IsNumeric()) return true;
+    const NumberFormat& format = item.format;
+    const uint64_t entryValue = Decimal(typed), entryFirst = entryValue / 100, entrySecond = entryValue % 100;
+    const bool complete = typed.size() == format.digits;
+    switch (format.style) {
+    case Style::Date:
+    case Style::DateOrRule: return complete && DateExists(item, Packed(item, typed));
+    case Style::TimeOfDay: return complete && entryFirst <= 23 && entrySecond <= 59;
+    case Style::HexList:
+    case Style::DigitList: return complete;
+    case Style::MonthRange: return complete && !(entrySecond < entryFirst && entrySecond > 12);
+    case Style::DayRange: return complete && !(entrySecond < entryFirst && entrySecond > 31);
+    default: return (item.codec.type != Bcd || complete) && InRange(format, entryValue);
     }
 }
 
@@ -201,37 +224,37 @@ ValueDigits PanelLoadDigits(const PanelItem& item, const uint8_t* stored) {
 
 ValueDigits PanelStoreKeyDigits(const PanelItem& item, ConstBytes typed) {
     ValueDigits digits{};
-    if (item.kind == ItemKind::MultiChoice) return std::ranges::copy(typed, digits.begin()), digits;
-    std::ranges::reverse_copy(typed, digits.begin());
+    if (item.kind == ItemKind::MultiChoice)
+        std::ranges::copy(typed, digits.begin());
+    else
+        std::ranges::reverse_copy(typed, digits.begin());
     if (IsDate(item)) std::rotate(digits.begin(), digits.begin() + 2, digits.begin() + 6);
     return digits;
 }
 
-PanelText FieldText(const PanelItem& item, const ValueDigits& digits) {
-    if (item.kind == ItemKind::Number || item.kind == ItemKind::Prompt) return NumberText(item, digits);
+PanelText FieldText(const PanelItem& item, const ValueDigits& valueDigits) {
+    if (item.IsNumeric()) return NumberText(item, valueDigits);
     PanelText text = PanelText::Of("%*s", item.width, "");
     for (int k = 0; k < std::max<int>(item.elements, 1); ++k) {
-        const std::string_view choice = ChoiceText(item.choices, digits[k]);
-        text.Put(k * item.elementStep, choice.empty() ? "*" : choice);
+        std::string_view choice = ChoiceText(item.choices, valueDigits[k]);
+        if (choice.empty()) choice = "*";
+        text.Put(item.rightAligned && !item.elements ? item.width - choice.size() : k * item.elementStep, choice);
     }
     return text;
 }
 
-bool PanelCheckEntry(const PanelItem& item, ConstBytes typed) {
-    if (item.kind != ItemKind::Number && item.kind != ItemKind::Prompt) return true;
-    const NumberFormat& format = item.format;
-    const uint64_t value = Decimal(typed), first = value / 100, second = value % 100;
-    const bool complete = typed.size() == format.digits;
-    switch (format.style) {
-    case Style::Date:
-    case Style::DateOrRule: return complete && DateExists(item, Packed(item, typed));
-    case Style::TimeOfDay: return complete && first <= 23 && second <= 59;
-    case Style::HexList:
-    case Style::DigitList: return complete;
-    case Style::MonthRange: return complete && !(second < first && second > 12);
-    case Style::DayRange: return complete && !(second < first && second > 31);
-    default: return (item.codec.type != Bcd || complete) && InRange(format, value);
-    }
+EntryVerdict PanelCheckEntry(const PanelItem& item, ConstBytes typed, int accessLevel) {
+    if (accessLevel < kEntryLevel && item.kind != ItemKind::Prompt && !item.openToAll) return EntryVerdict::AccessRefused;
+    return IsWellFormed(item, typed) ? EntryVerdict::Accepted : EntryVerdict::Rejected;
+}
+
+void FormatDecimalBlank(uint16_t value, std::span<char> text) {
+    for (size_t at = text.size(); at-- > 0; value /= 10) text[at] = kHexDigits[value % 10];
+    for (size_t at = 0; at + 1 < text.size() && text[at] == '0'; ++at) text[at] = ' ';
+}
+
+void FormatHex(uint16_t value, std::span<char> text) {
+    for (size_t at = text.size(); at-- > 0; value >>= 4) text[at] = kHexDigits[value & 15];
 }
 
 PendingValue PanelStoreEntry(const PanelItem& item, ConstBytes typed, const uint8_t* stored) {

@@ -1,7 +1,6 @@
 #pragma once
 #include "panel/PanelTables.h"
 #include <array>
-#include <optional>
 
 // Between a stored value, the digits that show it, and the digits that were typed for it.
 namespace firmware {
@@ -13,10 +12,16 @@ struct PendingValue {
 };
 
 ValueDigits PanelLoadDigits(const PanelItem& item, const uint8_t* stored);
-ValueDigits PanelStoreKeyDigits(const PanelItem& item, ConstBytes typed);
-PanelText FieldText(const PanelItem& item, const ValueDigits& digits);
+ValueDigits PanelStoreKeyDigits(const PanelItem& item, ConstBytes typed); // the first typed digit first, here and below
+PanelText FieldText(const PanelItem& item, const ValueDigits& valueDigits);
 
-bool PanelCheckEntry(const PanelItem& item, ConstBytes typed);                                // the first typed digit first
+constexpr int kEntryLevel = 3; // the lowest access level that may change a setting
+enum class EntryVerdict { Rejected, Accepted, AccessRefused };
+EntryVerdict PanelCheckEntry(const PanelItem& item, ConstBytes typed, int accessLevel);
 PendingValue PanelStoreEntry(const PanelItem& item, ConstBytes typed, const uint8_t* stored); // of an accepted entry
+
+// Both fill the whole text, from the right, with the value's lowest digits.
+void FormatDecimalBlank(uint16_t value, std::span<char> text);
+void FormatHex(uint16_t value, std::span<char> text);
 
 } // namespace firmware

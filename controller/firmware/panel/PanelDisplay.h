@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 namespace firmware {
@@ -14,21 +15,21 @@ struct PanelDisplay {
     uint8_t pendingKey, keyHeld;
 };
 
-constexpr std::string_view kBacklightOn = "\33[<5h", kBacklightOff = "\33[<5l";
+constexpr std::string_view kBell = "\a", kBacklightOn = "\33[<5h", kBacklightOff = "\33[<5l";
+constexpr std::string_view kCursorOn = "\33[?25h", kCursorOff = "\33[?25l";
 
-// The bell, the backlight sequences above, and "\33[?25h" and "\33[?25l" for the cursor.
-inline void PanelControl(PanelDisplay& display, std::string_view control) {
-    switch (control.size()) {
-    case 1: display.bellPending = 1; break;
-    case 5:
-        if (control[2] == '<') display.backlightOn = control[4] == 'h';
-        break;
-    case 6:
-        if (control[2] == '?') display.cursorVisible = control[5] == 'h';
-        break;
-    default: return;
-    }
-    if (display.cursorColumn >= PanelDisplay::kColumns) display.cursorColumn = PanelDisplay::kColumns - 1;
-}
+void PanelControl(PanelDisplay& display, std::string_view control); // one of the texts above; others are ignored
+void PanelSetCursor(PanelDisplay& display, int column, int row);
+void PanelClearScreen(PanelDisplay& display);
+
+// Leaves the cursor at the text's start. What lies outside the 8 rows of 40 columns is not written.
+enum class ClearFirst { No, Yes };
+void PanelPrintAt(PanelDisplay& display, int column, int row, std::string_view text, ClearFirst clear = ClearFirst::No);
+
+struct PlacedText {
+    uint8_t row, column;
+    std::string_view text;
+};
+void PanelPrintTexts(PanelDisplay& display, std::span<const PlacedText> texts);
 
 } // namespace firmware

@@ -1,42 +1,28 @@
 #include "panel/PanelEngine.h"
+#include "panel/TerminalKeys.h"
 #include "PlatformHooks.h"
 #include <algorithm>
-#include <cctype>
 
+// The panel task, and what each key means.
 namespace firmware {
 namespace {
 
-constexpr uint8_t kPrefixSeconds = 20, kSummaryMinutes = 240, kNoTimeout = 255, kNoParent = 255, kHighestChoice = 10;
+constexpr uint8_t kPrefixSeconds = 20, kSummaryMinutes = 240, kNoTimeout = 255, kShortestTimeout = 2, kLongestBacklight = 11;
+constexpr uint8_t kHeldUntilPainted = 2; // of the host's `keyHeld`
+constexpr uint32_t panelPort = 0;        // the emulated unit has one terminal port, and its display ignores the handle
+constexpr unsigned kChoices = 16;
 
 uint8_t TerminalByte() {
     uint8_t typed = 0;
-    if (TerminalBytesReady(0)) TerminalRead(0, typed);
+    if (TerminalBytesReady(panelPort)) TerminalRead(panelPort, typed);
     return typed;
 }
 
-uint8_t Translated(uint8_t typed, std::string_view from, std::string_view keys) {
-    const size_t at = from.find(char(typed));
-    return at == from.npos ? 0 : keys[at];
-}
-
-uint8_t TerminalKey() {
-    const uint8_t typed = TerminalByte();
-    if (typed == '\33') {
-        const uint8_t kind = TerminalByte();
-        if (kind == 'O') return Translated(TerminalByte(), "PQRSTU", "\6\7\10\5\11\12");
-        if (kind != '[') return kind == '\n' ? kKeyEscape : 0;
-        const uint8_t last = TerminalByte();
-        return last == 'P' ? Translated(TerminalByte(), "U", "\13") : Translated(last, "ABCD", "\1\2\3\4");
-    }
-    if (std::isxdigit(typed)) return uint8_t(std::toupper(typed));
-    if (typed <= 8 || (typed >= 11 && typed <= kKeyEnter)) return typed;
-    return Translated(typed, "GHIJKL\n*+-", "\1\2\3\4\5\14\15*+-");
-}
-
 uint8_t NextChoice(const PanelItem& item, unsigned choice) {
-    while (++choice <= kHighestChoice)
-        if (!ChoiceText(item.choices, choice).empty()) return uint8_t(choice);
-    return ChoiceText(item.choices, 0).empty() ? NextChoice(item, 0) : 0;
+    for (unsigned step = 1; step <= kChoices; ++step)
+        if (const unsigned next = (std::min(choice, kChoices - 1) + step) % kChoices; !ChoiceText(item.choices, next).empty())
+            return uint8_t(next);
+    return 0;
 }
 
 const PanelItem* ItemOfHotKey(const PanelPage& page, uint8_t digit) {
@@ -46,13 +32,20 @@ const PanelItem* ItemOfHotKey(const PanelPage& page, uint8_t digit) {
     return nullptr;
 }
 
+constexpr bool IsDigit(uint8_t key) {
+    return key >= '0' && key <= '9';
+}
+
+constexpr bool MovesCursor(uint8_t key) {
+    return (key >= kKeyUp && key <= kKeyLeft) || key == '+' || key == '-';
+}
+
 } // namespace
 
 void PanelEngine::Run() {
     PanelTimers& timers = unit.frame.panel;
     if (state.panelKey) {
-        timers.idleMinutes = std::max<uint8_t>(TimeoutMinutes(), 2);
-        timers.backlightMinutes = uint8_t(std::min(timers.idleMinutes + 1, 11));
+        RestartTimers();
         PanelControl(unit.display, kBacklightOn);
         PanelKeyTask(state.panelKey);
     } else if (state.paintRequest != Paint::Nothing) {
@@ -60,18 +53,11 @@ void PanelEngine::Run() {
     }
     if (state.paintRequest == Paint::Nothing) {
         if (std::exchange(state.hostKeyUnserved, 0)) unit.display.keyHeld = 0; // tells the host that its key was served
-        if (state.viewMode == ViewMode::Fields && Screen().refresh != Refresh::Never && !timers.refreshTicks) {
-            RequestPaint(Paint::Refresh);
-            timers.refreshTicks = uint8_t(Screen().refresh);
-        }
+        RefreshLiveScreen();
     }
     if (std::exchange(timers.toneRequest, 0) && Tone(timers.toneCode) == Tone::Refused && !BeepOff())
-        PanelControl(unit.display, "\a");
-
-    if (state.panelMode == PanelMode::Leaving)
-        PanelLeaveMenus();
-    else if (state.panelMode != PanelMode::Idle && !timers.idleMinutes && TimeoutMinutes() != kNoTimeout)
-        state.panelMode = PanelMode::Leaving;
+        PanelControl(unit.display, kBell);
+    WatchIdleTime();
     if (!timers.prefixSeconds) state.prefixActive = 0;
     state.panelKey = PanelReadKey();
     if (state.panelMode == PanelMode::Idle) {
@@ -81,13 +67,33 @@ void PanelEngine::Run() {
     }
 }
 
+void PanelEngine::RestartTimers() {
+    PanelTimers& timers = unit.frame.panel;
+    timers.idleMinutes = std::max(TimeoutMinutes(), kShortestTimeout);
+    timers.backlightMinutes = uint8_t(std::min<int>(timers.idleMinutes + 1, kLongestBacklight));
+}
+
+void PanelEngine::RefreshLiveScreen() {
+    uint8_t& refreshTicks = unit.frame.panel.refreshTicks;
+    if (state.viewMode != ViewMode::Fields || Screen().refresh == Refresh::Never || refreshTicks) return;
+    RequestPaint(Paint::Refresh);
+    refreshTicks = uint8_t(Screen().refresh);
+}
+
+void PanelEngine::WatchIdleTime() {
+    if (state.panelMode == PanelMode::Leaving)
+        PanelLeaveMenus();
+    else if (state.panelMode != PanelMode::Idle && !unit.frame.panel.idleMinutes && TimeoutMinutes() != kNoTimeout)
+        state.panelMode = PanelMode::Leaving;
+}
+
 uint8_t PanelEngine::PanelReadKey() {
     uint8_t key = std::exchange(unit.display.pendingKey, 0);
     if (key) {
         state.hostKeyUnserved = 1;
-        if (unit.display.keyHeld != 2) unit.display.keyHeld = 0;
+        if (unit.display.keyHeld != kHeldUntilPainted) unit.display.keyHeld = 0;
     } else {
-        key = TerminalKey();
+        key = TerminalKey(TerminalByte);
     }
     if (key == kKeyTerminalOn || key == kKeyTerminalOff) state.terminalFlag = key == kKeyTerminalOn;
     return key;
@@ -97,6 +103,7 @@ void PanelEngine::PanelLeaveMenus() {
     if (state.viewMode == ViewMode::Fields && Screen().onExit) Screen().onExit(*this);
     LeaveCallsMode();
     MenusLeft();
+    if (state.accessLevel != 0 && state.accessLevel != kLevelWithoutCodes) state.loginStatus.loggedIn = 0;
     state.panelMode = PanelMode::Idle;
     state.accessLevel = state.callsPhase = unit.frame.panel.idleMinutes = 0;
 }
@@ -112,84 +119,96 @@ void PanelEngine::ShowView(ViewMode view) {
     RequestTone(Tone::KeyTaken);
 }
 
-void PanelEngine::ShowHelp(uint8_t page) {
-    if (content.help.empty()) return;
+void PanelEngine::OpenHelp() {
+    const PanelItem* item = CurrentItem();
+    if (!content.help.empty()) ShowHelp(Screen().helpPage, item ? item->helpLine : 0);
+}
+
+void PanelEngine::ShowHelp(uint8_t page, int firstLine) {
     state.helpPage = page;
-    state.helpTop = 0;
+    state.helpTopRow = uint8_t(firstLine);
     ShowView(ViewMode::Help);
 }
 
 void PanelEngine::PanelKeyTask(uint8_t key) {
-    if (key == kKeyTerminalOn || key == kKeyTerminalOff || state.panelMode == PanelMode::Leaving) return;
-    if (state.panelMode == PanelMode::Summary) {
+    if (key == kKeyTerminalOn || key == kKeyTerminalOff) return;
+    switch (state.panelMode) {
+    case PanelMode::Summary:
         state.callsMode = 0;
         state.panelMode = PanelMode::StartScreen;
-        ShowScreen(0);
-    } else if (state.panelMode == PanelMode::StartScreen) {
+        return ShowScreen(0);
+    case PanelMode::StartScreen:
         if (!HasAccessCodes()) state.accessLevel = kLevelWithoutCodes;
-        state.screenStackDepth = state.prefixActive = state.tableIndex = 0;
+        state.prefixActive = 0;
         state.panelMode = PanelMode::Menus;
-        ShowScreen(FirstMenu());
-    } else if (std::exchange(state.prefixActive, 0)) {
+        return ShowFirstMenu();
+    case PanelMode::Menus: return MenuKey(key);
+    default: return;
+    }
+}
+
+void PanelEngine::MenuKey(uint8_t key) {
+    if (std::exchange(state.prefixActive, 0)) {
         unit.frame.panel.prefixSeconds = 0;
-        PrefixedKey(key);
-    } else if (key == 'F') {
+        if (!PrefixKey(key)) PrefixedKey(key);
+    } else if (key == kKeyPrefix) {
         state.prefixActive = 1;
         unit.frame.panel.prefixSeconds = kPrefixSeconds;
     } else if (key >= 'A' && key <= 'D') {
-        SoftKey(state.softKeys[key - 'A']);
+        SoftKey(key - 'A');
     } else if (state.viewMode == ViewMode::Fields) {
         FieldKey(key);
     } else if (state.viewMode == ViewMode::Help) {
         HelpKey(key);
-    } else if (key == kKeyEscape) {
-        ShowView(ViewMode::Fields);
-    } else if (key == kKeyEnter && state.messageNumber == WarningBox::NotSaved) {
-        DropEntry();
-        PanelGoBack();
-        LeaveCallsMode();
+    } else {
+        WarningKey(key);
     }
 }
 
+void PanelEngine::SoftKey(int slot) {
+    if (const int handler = state.softKeyHandler[slot]) content.softKeyHandlers[handler - 1](*this);
+}
+
 void PanelEngine::PrefixedKey(uint8_t key) {
-    const bool inFields = state.viewMode == ViewMode::Fields;
-    if (key >= '5' && key <= '8') return SoftKey(state.softKeys[key - '5']);
-    if (key == 'C') return BacklightKey();
-    if (key == 'F' && state.viewMode != ViewMode::Warning)
-        return inFields ? ShowHelp(Screen().helpPage) : ShowView(ViewMode::Fields);
-    if (key == '9') {
-        state.panelMode = PanelMode::Leaving;
-    } else if (key == '1' || (key == kKeyEscape && inFields)) {
-        if (key == '1') state.callsMode = state.callsMode ? 0 : kOn;
+    switch (key) {
+    case kKeyEscape:
+        if (state.viewMode != ViewMode::Fields) return;
+        PanelShowField();
+        return RequestTone(Tone::KeyTaken);
+    case '1':
+        state.callsMode = state.callsMode ? 0 : kOn;
         DropEntry(); // a phase's number is no entry for the field, nor the other way round
-        RequestPaint(Paint::Values);
-    } else {
-        return;
+        if (state.viewMode == ViewMode::Fields) PanelShowField();
+        return RequestTone(Tone::KeyTaken);
+    case '5':
+    case '6':
+    case '7':
+    case '8': return SoftKey(key - '5');
+    case '9': state.panelMode = PanelMode::Leaving; return RequestTone(Tone::KeyTaken);
+    case 'C': return PanelControl(unit.display, kBacklightOn);
+    case kKeyPrefix:
+        if (state.viewMode == ViewMode::Fields) return OpenHelp();
+        if (state.viewMode == ViewMode::Help) ShowView(ViewMode::Fields);
     }
-    RequestTone(Tone::KeyTaken);
 }
 
 void PanelEngine::FieldKey(uint8_t key) {
     const PanelItem* item = CurrentItem();
-    if (key >= '0' && key <= '9') return DigitKey(key - '0');
-    if (item && item->kind == ItemKind::Prompt && (key <= kKeyLeft || key == '+' || key == '-')) return;
+    if (IsDigit(key)) return DigitKey(key - '0');
+    if (item && item->kind == ItemKind::Prompt && MovesCursor(key)) return;
     switch (key) {
-    case kKeyUp: return state.callsMode ? PhaseCallEntry(false) : MoveLines(-1);
-    case kKeyDown: return state.callsMode ? PhaseCallEntry(true) : MoveLines(1);
-    case kKeyRight: return MoveAlongLine(1);
-    case kKeyLeft: return MoveAlongLine(-1);
-    case '+': return MovePage(1);
-    case '-': return MovePage(-1);
+    case kKeyUp: return state.callsMode ? PhaseCallEntry(false) : PanelLineUp();
+    case kKeyDown: return state.callsMode ? PhaseCallEntry(true) : PanelLineDown();
+    case kKeyRight: return PanelNextField();
+    case kKeyLeft: return PanelPreviousField();
+    case '+': return PanelPageDown();
+    case '-': return PanelPageUp();
     case kKeyEscape: return EscapeKey();
-    case kKeyHelp: return ShowHelp(Screen().helpPage);
-    case kKeyEnter: return item && item->kind == ItemKind::Menu ? PanelSelectItem(*item) : void(PanelStoreEntry());
-    case '*':
-        if (!state.screenStackDepth) return;
-        if (state.entryPending) return void(PanelWarningBox(WarningBox::NotSaved));
-        if (Screen().onExit && !Screen().onExit(*this)) return;
-        state.screenStackDepth = state.tableIndex = 0;
-        LeaveCallsMode();
-        ShowScreen(FirstMenu());
+    case kKeyHelp: return OpenHelp();
+    case '*': return MainMenuKey();
+    case kKeyEnter:
+        if (item && item->kind == ItemKind::Menu) return PanelSelectItem(*item);
+        PanelStoreEntry();
     }
 }
 
@@ -203,38 +222,65 @@ void PanelEngine::EscapeKey() {
     LeaveCallsMode();
 }
 
+void PanelEngine::MainMenuKey() {
+    if (!state.screenStackDepth) return;
+    if (state.entryPending) {
+        PanelWarningBox(WarningBox::NotSaved);
+    } else if (!Screen().onExit || Screen().onExit(*this)) {
+        LeaveCallsMode();
+        ShowFirstMenu();
+    }
+}
+
+void PanelEngine::WarningKey(uint8_t key) {
+    if (key == kKeyEscape) return ShowView(ViewMode::Fields);
+    if (key != kKeyEnter || state.messageNumber != WarningBox::NotSaved) return;
+    DropEntry();
+    ShowView(ViewMode::Fields);
+    PanelGoBack();
+    LeaveCallsMode();
+}
+
+void PanelEngine::AppendDigit(uint8_t digit, int mostDigits) {
+    if (state.digitCount >= mostDigits) std::shift_left(state.entryDigits, state.entryDigits + state.digitCount--, 1);
+    state.entryDigits[state.digitCount++] = digit;
+}
+
+bool PanelEngine::StepChoice(const PanelItem& item, uint8_t digit) {
+    const int element = item.kind == ItemKind::Choice ? 0 : digit - 1, elements = std::max<int>(item.elements, 1);
+    if (element < 0 || element >= elements) return false;
+    if (!state.entryPending) {
+        state.rowNumber = state.lineIndex + 1;
+        if (item.onDraw) item.onDraw(*this);
+        std::ranges::copy(PanelLoadDigits(item, FieldAddress(item)), state.entryDigits);
+    }
+    state.digitCount = uint8_t(elements);
+    state.entryDigits[element] = NextChoice(item, state.entryDigits[element]);
+    return true;
+}
+
 void PanelEngine::DigitKey(uint8_t digit) {
-    const auto append = [&](int most) {
-        if (state.digitCount >= most) std::shift_left(state.entryDigits, state.entryDigits + state.digitCount--, 1);
-        state.entryDigits[state.digitCount++] = digit;
-    };
-    if (state.callsMode) return append(2);
+    if (state.callsMode) return AppendDigit(digit, 2);
     const PanelItem* item = CurrentItem();
     if (!item) return;
     if (item->kind == ItemKind::Menu) {
         if (const PanelItem* chosen = ItemOfHotKey(Page(), digit)) PanelSelectItem(*chosen);
         return;
     }
-    if (item->kind == ItemKind::Number || item->kind == ItemKind::Prompt) {
+    if (item->IsNumeric()) {
         if (!state.entryPending) state.digitCount = 0;
-        append(item->format.digits);
-    } else {
-        const int element = item->kind == ItemKind::Choice ? 0 : digit - 1, elements = std::max<int>(item->elements, 1);
-        if (element < 0 || element >= elements) return;
-        if (item->onDraw) item->onDraw(*this);
-        if (!state.entryPending) std::ranges::copy(PanelLoadDigits(*item, &unit.State()[PlaceOf(*item)]), state.entryDigits);
-        state.digitCount = uint8_t(elements);
-        state.entryDigits[element] = NextChoice(*item, state.entryDigits[element]);
+        AppendDigit(digit, item->format.digits);
+    } else if (!StepChoice(*item, digit)) {
+        return;
     }
     state.entryPending = 1;
-    RequestPaint(Paint::Values);
+    RequestPaint(Paint::Field);
     RequestTone(Tone::KeyTaken);
 }
 
 void PanelEngine::PhaseCallEntry(bool call) {
-    if (state.digitCount) {
-        const int typed = state.digitCount == 1 ? state.entryDigits[0] : state.entryDigits[0] * 10 + state.entryDigits[1];
-        state.digitCount = 0;
+    if (const int digits = std::exchange(state.digitCount, 0)) {
+        const int typed = digits == 1 ? state.entryDigits[0] : state.entryDigits[0] * 10 + state.entryDigits[1];
         if (!BitOf(typed)) return RequestTone(Tone::Refused);
         state.callsPhase = uint8_t(typed);
     }
@@ -245,18 +291,20 @@ void PanelEngine::PhaseCallEntry(bool call) {
 void PanelEngine::HelpKey(uint8_t key) {
     const PanelScreen& help = content.help[state.helpPage];
     const PanelPage& page = help.pages[0];
-    const int rows = WindowRows(page), by = key == kKeyDown ? 1 : key == kKeyUp ? -1 : key == '+' ? rows : key == '-' ? -rows : 0;
-    if (by) {
-        state.helpTop = uint8_t(std::clamp(state.helpTop + by, 0, std::max(int(page.lines.size()) - rows, 0)));
-        RequestPaint(Paint::Screen);
-    } else if (key == kKeyHelp) {
-        ShowView(ViewMode::Fields);
-    } else if (key == kKeyEscape) {
-        help.helpPage == kNoParent ? RequestTone(Tone::Refused) : ShowHelp(help.helpPage);
-    } else if (key == '*') {
-        ShowHelp(0);
-    } else if (const PanelItem* topic = ItemOfHotKey(page, std::isdigit(key) ? key - '0' : 0)) {
-        ShowHelp(uint8_t(topic->target));
+    const auto scroll = [&](int lines) {
+        const int lowest = std::max<int>(page.LastWindowTop(), state.helpTopRow); // an item's help may start below that
+        ShowHelp(state.helpPage, std::clamp(state.helpTopRow + lines, 0, lowest));
+    };
+    switch (key) {
+    case kKeyUp: return scroll(-1);
+    case kKeyDown: return scroll(1);
+    case '-': return scroll(-page.WindowRows());
+    case '+': return scroll(page.WindowRows());
+    case kKeyHelp: return ShowView(ViewMode::Fields);
+    case kKeyEscape: return help.helpPage == kNoParentPage ? RequestTone(Tone::Refused) : ShowHelp(help.helpPage);
+    case '*': return state.helpPage == 0 ? PanelControl(unit.display, kBacklightOn) : ShowHelp(0);
+    default:
+        if (const PanelItem* topic = IsDigit(key) ? ItemOfHotKey(page, key - '0') : nullptr) ShowHelp(uint8_t(topic->target));
     }
 }
 

@@ -4,8 +4,6 @@
 namespace firmware {
 namespace {
 
-constexpr int kRows = PanelDisplay::kRows, kColumns = PanelDisplay::kColumns;
-
 struct Box {
     int column;
     const char* lines[6];
@@ -25,18 +23,7 @@ constexpr Box kBoxes[] = {
     {4, {"------------ ERROR ------------", "| Async/Sync Channels can not | ", "| share a port. Press ESC.    | ", kWideBottom}},
 };
 
-void PanelClearScreen(PanelDisplay& display) {
-    for (char* row : display.text) *std::fill_n(row, kColumns, ' ') = 0;
-}
-
 } // namespace
-
-void PanelEngine::PanelPrintAt(int column, int row, std::string_view text) {
-    if (row < 0 || row >= kRows || column < 0 || column >= kColumns) return;
-    if (text.starts_with('\a')) PanelControl(unit.display, "\a"), text.remove_prefix(1);
-    text.copy(&unit.display.text[row][column], kColumns - column);
-    unit.display.text[row][kColumns] = 0;
-}
 
 void PanelEngine::RequestPaint(Paint paint) {
     state.paintRequest = std::max(state.paintRequest, paint);
@@ -45,57 +32,82 @@ void PanelEngine::RequestPaint(Paint paint) {
 
 PanelText PanelEngine::ItemText(const PanelItem& item) {
     if (item.onDraw) item.onDraw(*this);
-    if (item.compose) return item.compose(*this, item.index);
     if (item.kind == ItemKind::Menu) return {};
+    if (item.kind == ItemKind::Text) {
+        const PanelText composed = item.compose ? item.compose(*this, item.index) : PanelText{};
+        const char* text = item.compose ? composed.chars : reinterpret_cast<const char*>(FieldAddress(item));
+        return PanelText::Of("%-*.*s", item.width, int(strnlen(text, item.width)), text);
+    }
     if (state.entryPending && &item == CurrentItem()) return FieldText(item, PanelStoreKeyDigits(item, Typed()));
     if (item.kind == ItemKind::Prompt) return PanelText::Of("%*s", item.width, "");
-    return FieldText(item, PanelLoadDigits(item, &unit.State()[PlaceOf(item)]));
+    return FieldText(item, PanelLoadDigits(item, FieldAddress(item)));
 }
 
-void PanelEngine::PaintLine(const PanelLine& line, int row) {
-    if (state.paintRequest == Paint::Screen)
-        for (const PanelLabel& label : line.labels) PanelPrintAt(label.column, row, label.text);
+void PanelEngine::PaintLine(const PanelLine& line, int row, Paint paint) {
+    if (paint == Paint::Screen)
+        for (const PanelLabel& label : line.labels) PanelPrintAt(unit.display, label.column, row, label.text);
     for (const PanelItem& item : line.items)
-        if (state.paintRequest != Paint::Refresh || !item.Selectable()) PanelPrintAt(item.column, row, ItemText(item));
+        if (paint != Paint::Refresh || !item.Selectable()) PanelPrintAt(unit.display, item.column, row, ItemText(item));
+}
+
+void PanelEngine::PanelReprintLine() {
+    state.rowNumber = state.lineIndex + 1;
+    PaintLine(Page().lines[state.lineIndex], CursorRow(), Paint::Field);
 }
 
 void PanelEngine::PaintWarningBox() {
     const Box& box = kBoxes[int(state.messageNumber)];
-    for (int row = 0; row < 6 && box.lines[row]; ++row) PanelPrintAt(box.column, row, box.lines[row]);
+    for (int row = 0; row < 6 && box.lines[row]; ++row) PanelPrintAt(unit.display, box.column, row, box.lines[row]);
     EndPaint(state.messageNumber == WarningBox::NotSaved ? 39 : 33, 3);
 }
 
-// The heading and the first line in the first step, then a line a step.
+// The heading and the first line in the first step, then a line a step. False: that was the last.
+bool PanelEngine::PaintNextLine(const PanelPage& page, int top) {
+    if (!state.paintPhase) {
+        if (state.paintRequest == Paint::Screen) PanelClearScreen(unit.display);
+        for (const PanelLine& line : page.heading) PaintLine(line, state.paintPhase++, state.paintRequest);
+    }
+    const int row = state.paintPhase++, line = top + row - page.firstFieldRow();
+    state.rowNumber = uint16_t(line + 1);
+    if (line < page.lineCount()) PaintLine(page.lines[line], row, state.paintRequest);
+    return row + 1 < PanelDisplay::kRows && line + 1 < page.lineCount();
+}
+
+// A marker never hides a digit: where a wide field reaches its column, it gives way.
+void PanelEngine::PaintMarkers(const PanelScreen& screen, const PanelPage& page, int top) {
+    const auto mark = [&](int row, std::string_view marker) {
+        if (unit.display.text[row][screen.markerColumn] == ' ') PanelPrintAt(unit.display, screen.markerColumn, row, marker);
+    };
+    if (!screen.markerColumn) return;
+    if (top < page.LastWindowTop()) mark(PanelDisplay::kRows - 1, "+");
+    if (top > 0) mark(page.firstFieldRow(), "-");
+}
+
 void PanelEngine::PanelRedraw() {
-    PanelControl(unit.display, "\33[?25l");
+    PanelControl(unit.display, kCursorOff);
     unit.frame.panel.panelCursorShown = 0;
     if (state.viewMode == ViewMode::Warning) return PaintWarningBox();
     const bool help = state.viewMode == ViewMode::Help;
     const PanelScreen& screen = help ? content.help[state.helpPage] : Screen();
-    const PanelPage& page = screen.pages[help ? 0 : state.page];
-    const int top = help ? state.helpTop : state.windowTop, firstRow = int(page.heading.size()), lines = int(page.lines.size());
-    if (!state.paintPhase) {
-        if (state.paintRequest == Paint::Screen) PanelClearScreen(unit.display);
-        for (; state.paintPhase < firstRow; ++state.paintPhase) PaintLine(page.heading[state.paintPhase], state.paintPhase);
-    }
-    const int row = state.paintPhase++, line = top + row - firstRow;
-    if (line < lines) PaintLine(page.lines[line], row);
-    if (row + 1 < kRows && line + 1 < lines) return;
-
-    if (screen.markerColumn && line + 1 < lines) PanelPrintAt(screen.markerColumn, kRows - 1, "+");
-    if (screen.markerColumn && top > 0) PanelPrintAt(screen.markerColumn, firstRow, "-");
+    const PanelPage& page = help ? screen.pages[0] : Page();
     const PanelItem* item = help ? nullptr : CurrentItem();
+    const int top = help ? state.helpTopRow : state.windowTopRow;
+    if (state.paintRequest != Paint::Field) {
+        if (PaintNextLine(page, top)) return;
+    } else if (item) {
+        state.rowNumber = state.lineIndex + 1;
+        PanelPrintAt(unit.display, item->column, CursorRow(), ItemText(*item));
+    }
+    PaintMarkers(screen, page, top);
     if (!item) return EndPaint(0, 0);
-    const bool number = item->kind == ItemKind::Number || item->kind == ItemKind::Prompt;
-    EndPaint(item->column + (number ? item->width - 1 : 0), firstRow + state.lineIndex - top);
+    EndPaint(item->IsNumeric() || (item->rightAligned && !item->elements) ? item->LastColumn() : item->column, CursorRow());
 }
 
 void PanelEngine::EndPaint(int column, int row) {
-    unit.display.cursorColumn = uint8_t(column);
-    unit.display.cursorRow = uint8_t(row);
+    PanelSetCursor(unit.display, column, row);
     state.paintRequest = Paint::Nothing;
     state.paintPhase = 0;
-    PanelControl(unit.display, "\33[?25h");
+    PanelControl(unit.display, kCursorOn);
     unit.frame.panel.panelCursorShown = 1;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 #include "FirmwareBasics.h"
+#include "panel/PanelDisplay.h"
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,10 +18,17 @@ struct PanelText { // one row at most
     operator std::string_view() const { return chars; }
 };
 
-using Routine = bool (*)(PanelEngine&);
-using Composer = PanelText (*)(PanelEngine&, int index);
+using Routine = bool (*)(PanelEngine&);                  // false refuses, where the caller asks
+using Composer = PanelText (*)(PanelEngine&, int index); // makes the text of an item, whose index it is given
 
-enum class ItemKind : uint8_t { Number = 1, Choice, MultiChoice, Menu, Prompt, Text = 9 };
+enum class ItemKind : uint8_t {
+    Number = 1,
+    Choice,      // any digit steps to the next
+    MultiChoice, // digit d steps the d-th element
+    Menu,
+    Prompt, // a number that is blank until it is typed, needs no access level and holds the cursor
+    Text = 9,
+};
 
 // How a number looks, and which values it takes beside its range.
 enum class Style : uint8_t {
@@ -38,7 +47,8 @@ enum class Style : uint8_t {
     DayRange,
     Or254And255,
     Or254,
-    DigitList = 17,
+    CopiedOnStore,
+    DigitList,
 };
 struct NumberFormat {
     Style style = Style::Plain;
@@ -84,20 +94,26 @@ constexpr uint16_t kNoScreen = 255;
 struct PanelItem {
     ItemKind kind = ItemKind::Number;
     uint8_t column = 0, width = 0; // the first column
-    bool readOnly = false, openToAll = false;
+    bool readOnly = false;
+    bool openToAll = false;    // needs no access level
+    bool rightAligned = false; // a choice's text; numbers always are
     NumberFormat format;
     FieldCodec codec;
     const char* choices = ""; // "OFF|ON"; an empty one is not offered
     uint8_t elements = 0, elementStep = 2;
     Place at = 0;
-    uint16_t recordStride = 0; // for each step of the table index
-    uint16_t target = kNoScreen;
+    uint16_t recordStride = 0;   // added to `at` for each step of the table index
+    Place postStoreBase = 0;     // of the styles CopiedOnStore and DigitList: a second place for the stored byte; 0: none
+    uint16_t target = kNoScreen; // of a menu item, as the next
     uint8_t hotKey = 0;
-    int index = 0; // for its routines
-    Composer compose = nullptr;
-    Routine onDraw = nullptr, beforeStore = nullptr, afterStore = nullptr, onSelect = nullptr;
+    uint8_t helpLine = 0;
+    int index = 0;
+    Composer compose = nullptr; // without one a text is read at its place
+    Routine onDraw = nullptr, onArrival = nullptr, beforeStore = nullptr, afterStore = nullptr, onSelect = nullptr;
 
     bool Selectable() const { return !readOnly && kind != ItemKind::Text; }
+    bool IsNumeric() const { return kind == ItemKind::Number || kind == ItemKind::Prompt; }
+    int LastColumn() const { return width ? column + width - 1 : column; }
 };
 
 struct PanelLabel {
@@ -110,24 +126,32 @@ struct PanelLine {
 };
 struct PanelPage {
     std::vector<PanelLine> heading, lines; // the heading stays, the lines scroll below it
+
+    int firstFieldRow() const { return int(heading.size()); }
+    int lineCount() const { return int(lines.size()); }
+    int WindowRows() const { return PanelDisplay::kRows - firstFieldRow(); }
+    int LastWindowTop() const { return std::max(lineCount() - WindowRows(), 0); }
 };
 
 enum class Refresh : uint8_t { Never = 0, Fast = 3, Slow = 50 }; // ticks
+constexpr uint8_t kNoParentPage = 255;
 
 struct PanelScreen {
-    std::vector<PanelPage> pages; // side by side, with as many lines each; none: no such screen
+    std::vector<PanelPage> pages{1}; // side by side: the cursor goes on to the next past a line's last field
     Refresh refresh = Refresh::Never;
-    uint8_t markerColumn = 0;
-    uint8_t helpPage = 0; // of a help page: its parent, 255 for none
-    Routine onEntry = nullptr, onExit = nullptr;
+    uint8_t markerColumn = 0; // of the scroll markers; 0: none
+    uint8_t helpPage = 0;     // of a help page: its parent
+    Routine onEntry = nullptr;
+    Routine onExit = nullptr; // false keeps the operator on the screen
 };
 
 struct PanelContent {
-    std::vector<PanelScreen> screens, help; // by number
-    uint16_t summaryScreen = 0;
-    Place runEnable = 0; // anybody may switch it off
+    std::vector<PanelScreen> screens, help; // by number; screen 0 is the start screen; without help pages HELP does nothing
+    uint16_t summaryScreen = 0;             // shown while nobody uses the panel
+    Place runEnable = 0;                    // anybody may switch it off
+    std::vector<Routine> softKeyHandlers;   // all that a screen may install
 };
 
-std::string_view ChoiceText(std::string_view choices, unsigned choice);
+std::string_view ChoiceText(std::string_view choices, unsigned choice); // empty: not offered
 
 } // namespace firmware

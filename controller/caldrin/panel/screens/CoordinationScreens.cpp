@@ -3,17 +3,26 @@
 namespace caldrin {
 namespace {
 
-#define OPTION(member) DB(patternOptions[0].member)
+constexpr uint16_t kSplitMenu = 42, kSplitTable = 85, kSplitEdit = 87;
+
+bool OpenSplitMenu(PanelEngine& panel) {
+    return OpenRecordScreen(panel, kSplitMenu);
+}
+
+bool OpenSplitTable(PanelEngine& panel) {
+    panel.OpenScreen(kSplitTable);
+    return false;
+}
 
 bool OpenPlusFeatures(PanelEngine& panel) {
-    const RunningSettings& now = Of(panel).work.now;
-    const int plus = now.coordModes.coordForceMode == 1 ? now.coordOptions.forceOffPlusMode : 0;
-    panel.OpenScreen(plus == 2 ? 222 : plus >= 3 && plus <= 6 ? 221 : 223);
+    const ControllerDatabase& db = Of(panel).db; // the running copy of the force-off mode is never "OTHER"
+    const int plusMode = db.coordModes.coordForceMode == 1 ? db.coordOptions.forceOffPlusMode : 0;
+    panel.OpenScreen(plusMode == 2 ? 222 : plusMode >= 3 && plusMode <= 6 ? 221 : 223);
     return false;
 }
 
 bool OpenSplitEdit(PanelEngine& panel) {
-    OpenRecordScreen(panel, 87);
+    OpenRecordScreen(panel, kSplitEdit);
     PanelEditArea& edit = EditArea(panel);
     edit.splitCommit = 0;
     edit.splitEditBuffer = Of(panel).db.split[edit.splitEditNumber];
@@ -23,94 +32,146 @@ bool OpenSplitEdit(PanelEngine& panel) {
 bool CommitSplitEdit(PanelEngine& panel) {
     panel.PanelCommitPending();
     PanelEditArea& edit = EditArea(panel);
-    if (!std::exchange(edit.splitCommit, 0)) return true;
-    Of(panel).db.split[edit.splitEditNumber] = edit.splitEditBuffer;
-    Of(panel).database.DatabaseNoteChange(kPanelFunctionChanged);
+    if (std::exchange(edit.splitCommit, 0)) {
+        Of(panel).db.split[edit.splitEditNumber] = edit.splitEditBuffer;
+        panel.NoteChange(kPanelFunctionChanged);
+    }
+    panel.RequestPaint(Paint::Screen);
+    panel.RequestTone(Tone::KeyTaken);
     return true;
 }
 
-PanelScreen SplitTable(std::initializer_list<const char*> titles, Place at, int recordStride) {
-    return OfRecord(4, recordStride,
-                    Across(titles, 11, 4, sizeof(SplitEntry),
-                           {{"Time", Number({at, 2}, 999)},
-                            {"Coord P", OnOff({Place(at + offsetof(SplitEntry, splitCoordPhase)), 1}, ".|X")},
-                            {"Mode", Choice({Place(at + offsetof(SplitEntry, splitMode)), 1}, "|OTH|NON|MIN|MAX|PED|M+P|OMT")}}));
+Screen SplitTable(std::initializer_list<std::string> titles, Place at, Routine afterStore = nullptr) {
+    return Across(titles, {11, 4, sizeof(SplitEntry)},
+                  {{"Time", Number(MEMBER(SplitEntry, at, splitTime), 999).After(afterStore)},
+                   {"Coord P", OnOff(MEMBER(SplitEntry, at, splitCoordPhase), ".|X").After(afterStore)},
+                   {"Mode", Choice(MEMBER(SplitEntry, at, splitMode), "|OTH|NON|MIN|MAX|PED|M+P|OMT").After(afterStore)}})
+        .Help(kSplitHelp);
 }
 
-PanelScreen CoordinationModes() {
-    return Form("Coordination Modes          >", 14,
+Field CorrectionMode() {
+    return Choice(DB(coordModes.coordCorrectionMode), "|OTHER|SHORT/LONG|LONG");
+}
+Field MaximumMode() {
+    return Choice(DB(coordModes.coordMaximumMode), "|OTHER|MAX_1|MAX_2|MAX_INH");
+}
+Field ForceMode() {
+    return Choice(DB(coordModes.coordForceMode), "|OTHER|FLOAT|FIXED");
+}
+
+Screen SplitMenu() {
+    Screen menu = Menu("Split Menu          Coord.Modes", {"1.Split Table       Force-Off", "2.Plus Features     Maximum"},
+                       {{0, OpenSplitTable}, {0, OpenPlusFeatures}});
+    AddToLine(menu.pages[0].lines[0], 37, ForceMode().Right().Shown());
+    AddToLine(menu.pages[0].lines[1], 37, MaximumMode().Right().Shown());
+    return std::move(menu).Numbered(11).OnEntry(RestoreRecordIndex).Help(kSplitHelp);
+}
+
+void AddSplits(Screens& screens) {
+    screens[48] = RecordPrompt("Enter Split #", kSplits, OpenSplitMenu).Help(kSplitHelp);
+    screens[kSplitMenu] = SplitMenu();
+    screens[223] = Notice("There are not any 'Plus' parameters for", {"the present coordination mode."}).Help(kSplitHelp);
+    screens[kSplitTable] =
+        SplitTable({"Spl-nn  P..1...2...3...4...5...6...7..8>", "Spl-nn <P..9..10..11..12..13..14..15..16"}, DB(split).at)
+            .OfRecord(sizeof(SplitRecord))
+            .Numbered(4);
+    screens[266] = Prompt("Enter Split #", EDIT(splitEditNumber), kSplits, OpenSplitEdit).Help(kSplitHelp);
+    screens[kSplitEdit] = SplitTable({"Spl-nn  P..1...2...3...4...5...6...7...8", "Spl-nn  P..9..10..11..12..13..14..15..16"},
+                                     EDIT(splitEditBuffer).at, CommitUnreported)
+                              .Then(Line("Commit:    @", {OnOff(EDIT(splitCommit), "NO|YES").Right().After(CommitSplitEdit)}))
+                              .Numbered(4);
+
+    screens[106] = RecordPrompt("Enter Split #", kSplits, [](PanelEngine& panel) { return OpenRecordScreen(panel, 107); });
+    screens[107] =
+        SplitTable({Indented(9, "P.1...2...3...4...5...6...7...8")}, DB(split).at).OfRecord(sizeof(SplitRecord)).Numbered(0);
+    screens[108] = Across({"Dyn Coor"}, {11, 4, sizeof(int16_t)},
+                          {{"Split", Figure(WORK(coord.phaseSplitNow[0]))}, {"Green", Figure(WORK(coord.phaseSplitGreen[0]))}})
+                       .Subtitle(Line("        P..1...2...3...4...5...6...7...8"))
+                       .Live()
+                       .Help(kSplitsInForceHelp);
+}
+
+Screen CoordinationModes() {
+    return Form("Coordination Modes          >", 25,
                 {{"OpMode", Pattern(DB(coordModes.coordOperationalMode))},
-                 {"Correction", Choice(DB(coordModes.coordCorrectionMode), "|DWELL|SHORT/LONG|LONG")},
-                 {"Maximum", Choice(DB(coordModes.coordMaximumMode), "|OTHER|MAX_1|MAX_2|MAX_INH")},
-                 {"Force-Off", Choice(DB(coordModes.coordForceMode), "|OTHER|FLOAT|FIXED")},
+                 {"Correction", CorrectionMode()},
+                 {"Maximum", MaximumMode()},
+                 {"Force-Off", ForceMode()},
                  {"Closed Loop", OnOff(DB(coordOptions.systemControlEnable))},
                  {"External", OnOff(DB(coordOptions.interconnectSelectEnable))},
-                 {"Stop In Walk", OnOff(DB(coordOptions.stopInWalk))}}) +
-           Form("<Coordination Modes+", 18,
-                {{"Force-Off+", Number(DB(coordOptions.forceOffPlusMode), 7)},
-                 {"Walk Recycle", Number(DB(coordOptions.walkRecycleMode), 9)},
-                 {"Auto Err Reset", OnOff(DB(coordOptions.autoErrorReset))},
-                 {"Latch Max Inh", OnOff(DB(coordOptions.maxInhibitLatch))},
-                 {"Yield Seconds", Number(DB(coordOptions.yieldOptions), 15).Stored(FieldType::Nibble, 0)},
-                 {"Yield", Bit(DB(coordOptions.yieldOptions), 7, "LATER|EARLIER")},
-                 {"Walk Remaining", Number(DB(coordOptions.walkRemainingThreshold))}});
+                 {"Stop In Walk", OnOff(DB(coordOptions.stopInWalk))}})
+        .Beside(
+            Form("<Coordination Modes+", 25,
+                 {{"Force-Off+", Number(DB(coordOptions.forceOffPlusMode), 7)},
+                  {"Walk Recycle", Choice(DB(coordOptions.walkRecycleMode), "NO_RECYCLE|IMMEDIATE|P1256_INH|P3478_INH|NO_PED_INH")
+                                       .Stored(FieldType::Nibble, 0)},
+                  {"Auto Err Reset", OnOff(DB(coordOptions.autoErrorReset))},
+                  {"Latch Max Inh", OnOff(DB(coordOptions.maxInhibitLatch))},
+                  {"Yield Seconds", Number(DB(coordOptions.yieldOptions), 15).Stored(FieldType::Nibble, 0)},
+                  {"Yield", Bit(DB(coordOptions.yieldOptions), 7, "LATER|EARLIER")},
+                  {"Walk Remaining", Number(DB(coordOptions.walkRemainingThreshold))}}))
+        .Help(kCoordModesHelp);
+}
+
+Screen InterconnectPatterns() {
+    constexpr int kSize = sizeof(InterconnectPattern);
+    const Field offset = Number(DB(interconnectPatternTable[0].offsetInput), 3, 1).Plus(1);
+    const Field plan = Number(DB(interconnectPatternTable[0].planCode), 16, 1).Plus(1);
+    return Down("Pat# Offset Plan    Pat# Offset Plan", {16, 2 * kSize},
+                {RowsTwoRecords(0), offset, plan, RowsTwoRecords(1), offset.Moved(kSize), plan.Moved(kSize)})
+        .Help(kCoordModesHelp);
+}
+
+void AddPatterns(Screens& screens) {
+#define OPTION(member) DB(patternOptions[0].member)
+    const Records options{kPatterns, sizeof(PatternOptionsRecord)};
+    const auto flag = [](PatternFlag mask) { return Bit(OPTION(patternFlags), std::countr_zero(uint8_t(mask))); };
+    screens[86] =
+        Down("Pat#   Cycle  Offset Split  Seqnc", {kPatterns, sizeof(PatternRecord)},
+             {RowNumber(), Number(DB(pattern[0].patternCycleTime), 999), Number(DB(pattern[0].patternOffsetTime), 999),
+              Number(DB(pattern[0].patternSplitNumber), kSplits), Number(DB(pattern[0].patternSequenceNumber), kSequences)})
+            .Help(kPatternHelp);
+    screens[46] = Down("Pat# Trans: Short Long Dwell No.Short.P>", //
+                       "   @            @    @     @  @  @  @  @", options,
+                       {RowNumber(), Number(OPTION(fastPercent), 99), Number(OPTION(slowPercent), 99), Number(OPTION(dwell)),
+                        Phase(OPTION(fastDisablePhases[0])).Times(4)})
+                      .Beside(Down("<Pat EarlyYld Offset RetHld Veh Ped Pct", options,
+                                   {RowNumber(), Number(OPTION(earlyYield)), Bit(OPTION(patternFlags), 0, "BegGRN|EndGRN"),
+                                    OnOff(OPTION(returnHold), ".|X"), flag(kVehiclesUntilOwnStart), flag(kPedsUntilOwnStart),
+                                    flag(kSplitsArePercent)}))
+                      .Help(kPatternHelp);
+    screens[47] = Down("Pat#  Alt: POpt PTime DetGrp Call/Inh  >", //
+                       "   @          @     @      @        @", options,
+                       {RowNumber(), Number(OPTION(phaseOptionsSet), 8), Number(OPTION(phaseTimesSet), 3),
+                        Number(OPTION(detectorGroupSet), 3), Number(OPTION(callInhibitSet), 2)})
+                      .Beside(Down("<Pat Off:12345678 Dia CNA1 Max2 MaxSplit", options,
+                                   {RowNumber(), Bits(OPTION(overlapsOff)), Choice(OPTION(diamondMode), "DFT|4P|3P|SEP").Right(),
+                                    flag(kPatternNonActuated1), flag(kPatternMaximum2), flag(kMaximumIsSplit)}))
+                      .Help(kPatternHelp);
+}
+
+bool PatternRowPickHandler(PanelEngine& panel) {
+    panel.PanelCommitPending();
+    panel.OpenScreen(166);
+    panel.MoveToLine(EditArea(panel).pickedRow);
+    return true;
 }
 
 } // namespace
 
 void AddCoordinationScreens(Screens& screens) {
-    screens[41] = Menu(
-        "Coord Parms |   Pattern    |",
-        {"1.Modes     |4.Patterns    |7.Splits", "2.External  |5.Transition  |8.Status", "            |6.Alt Tables  |9.More"},
-        {43, 44, 0, 86, 46, 47, 48, 232, 270});
+    screens[41] = Menu("Coord Parms |   Pattern    |",
+                       {"1.Modes     |4.Patterns    |7.Splits", "2.External  |5.Transition  |8.Status",
+                        "            |6.Alt Tables  |9.More"},
+                       {43, 44, 0, 86, 46, 47, 48, 232, 270})
+                      .Help(kCoordinationHelp);
     screens[270] = Menu("Coordination (more)", {"1.Split Edit"}, {266});
     screens[43] = CoordinationModes();
-
-    const Field offset = Number(DB(interconnectPatternTable[0].offsetInput), 4, 1).Plus(1);
-    const Field plan = Number(DB(interconnectPatternTable[0].planCode), 16, 1).Plus(1);
-    screens[44] = Down("Pat# Offset Plan    Pat# Offset Plan", {16, 4},
-                       {{8, offset}, {14, plan}, {28, offset.Moved(2)}, {34, plan.Moved(2)}});
-    NumberPairs(screens[44], 0, 20);
-
-    screens[86] = Down("Pat#   Cycle  Offset Split  Seqnc", {kPatterns, sizeof(PatternRecord)},
-                       {{10, Number(DB(pattern[0].patternCycleTime), 999)},
-                        {18, Number(DB(pattern[0].patternOffsetTime), 999)},
-                        {24, Number(DB(pattern[0].patternSplitNumber), kSplits)},
-                        {31, Number(DB(pattern[0].patternSequenceNumber), kSequences)}});
-    const Records options{kPatterns, sizeof(PatternOptionsRecord)};
-    screens[46] = Down("Pat# Trans: Short Long Dwell No.Short.P>", options,
-                       {{15, Number(OPTION(fastPercent), 99)},
-                        {20, Number(OPTION(slowPercent), 99)},
-                        {26, Number(OPTION(dwell))},
-                        {30, Phase(OPTION(fastDisablePhases[0])), 4}}) +
-                  Down("<Pat EarlyYld Offset RetHld Veh Ped Pct", options,
-                       {{10, Number(OPTION(earlyYield))},
-                        {19, Bit(OPTION(patternFlags), 0, "BegGRN|EndGRN")},
-                        {24, Bit(OPTION(returnHold), 0)},
-                        {29, Bit(OPTION(patternFlags), 4)},
-                        {33, Bit(OPTION(patternFlags), 5)},
-                        {37, Bit(OPTION(patternFlags), 6)}});
-    screens[47] = Down("Pat#  Alt: POpt PTime DetGrp Call/Inh  >", options,
-                       {{13, Number(OPTION(phaseOptionsSet), 8)},
-                        {18, Number(OPTION(phaseTimesSet), 3)},
-                        {25, Number(OPTION(detectorGroupSet), 3)},
-                        {33, Number(OPTION(callInhibitSet), 2)}}) +
-                  Down("<Pat Olp Off:12345678 Diamond MaxIsSplit", options,
-                       {{20, Bits(OPTION(overlapsOff), 8, 1)},
-                        {26, Choice(OPTION(diamondMode), "DFT|4P|3P|SEP")},
-                        {34, Bit(OPTION(patternFlags), 3)}});
-
-    screens[48] = Prompt("Enter Split #", kSplits, OpenRecord<42>);
-    screens[42] = RecordMenu(
-        11, Menu("Split Menu          Coord.Modes", {"1.Split Table", "2.Plus Features"}, {85, {0, OpenPlusFeatures}}));
-    screens[223] = Notice("There are not any 'Plus' parameters for", {"the present coordination mode."});
-    screens[85] = SplitTable({"Spl-nn  P..1...2...3...4...5...6...7..8>", "Spl-nn <P..9..10..11..12..13..14..15..16"},
-                             DB(split).at, sizeof(SplitRecord));
-    screens[266] = Prompt("Enter Split #", kSplits, OpenSplitEdit, EDIT(splitEditNumber));
-    screens[87] = SplitTable({"Spl-nn  P..1...2...3...4...5...6...7...8", "Spl-nn <P..9..10..11..12..13..14..15..16"},
-                             EDIT(splitEditBuffer).at, 0);
-    for (PanelPage& page : screens[87].pages)
-        page.lines.push_back(Line("Commit: ", {{11, OnOff(EDIT(splitCommit), "NO|YES").After(CommitSplitEdit)}}));
+    screens[44] = InterconnectPatterns();
+    screens[109] =
+        Form("Select the Screen Group", 10, {{"Group", Number(EDIT(pickedRow), 200, 1).Plus(1).After(PatternRowPickHandler)}});
+    AddPatterns(screens);
+    AddSplits(screens);
 }
 
 } // namespace caldrin

@@ -1,145 +1,179 @@
 #include "panel/screens/Screens.h"
 
+// The tables of the detectors and of their alternate programs have the same fields; the latter name their detector first.
 namespace caldrin {
 namespace {
 
-#define VEHICLE(member)                                                                                                          \
-    Datum {                                                                                                                      \
-        Place(at + offsetof(VehicleDetectorRecord, member)), sizeof(VehicleDetectorRecord::member)                               \
-    }
+constexpr uint16_t kAlternateProgramMenu = 177;
 
-// The tables of the detectors and of their alternate programs have the same columns, the latter further right.
-PanelScreen Parameters(const char* title, Records records, Place at, int shift) {
-    return Down(title, records,
-                {{8 + shift, Phase(VEHICLE(vehicleDetectorCallPhase))},
-                 {14 + shift, Phase(VEHICLE(vehicleDetectorSwitchPhase))},
-                 {22 + shift, Tenths(VEHICLE(vehicleDetectorDelay), 2550)},
-                 {29 + shift, Tenths(VEHICLE(vehicleDetectorExtend))},
-                 {34 + shift, Number(VEHICLE(vehicleDetectorQueueLimit))}}) +
-           Down("<Det  NoAct MaxPres ErrCnt FailTime", records,
-                {{9, Number(VEHICLE(vehicleDetectorNoActivity)), 1},
-                 {16, Number(VEHICLE(vehicleDetectorMaxPresence))},
-                 {23, Number(VEHICLE(vehicleDetectorErraticCounts))},
-                 {31, Number(VEHICLE(vehicleDetectorFailTime))}});
+struct DetectorTable {
+    Records records;
+    Fields naming; // the first fields of each line
+    Place at;
+};
+#define VEHICLE(member) MEMBER(VehicleDetectorRecord, table.at, member)
+
+Screen Parameters(const char* title, const DetectorTable& table) {
+    return Down(title, table.records,
+                {table.naming, Phase(VEHICLE(vehicleDetectorCallPhase)), Phase(VEHICLE(vehicleDetectorSwitchPhase)),
+                 Tenths(VEHICLE(vehicleDetectorDelay), 2550), Tenths(VEHICLE(vehicleDetectorExtend)),
+                 Number(VEHICLE(vehicleDetectorQueueLimit))})
+        .Beside(Down("<Row  NoAct MaxPres ErrCnt FailTime", table.records,
+                     {RowNumber(), Number(VEHICLE(vehicleDetectorNoActivity)), Number(VEHICLE(vehicleDetectorMaxPresence)),
+                      Number(VEHICLE(vehicleDetectorErraticCounts)), Number(VEHICLE(vehicleDetectorFailTime))}));
 }
 
-PanelScreen Options(const char* title, Records records, Place at, int shift) {
-    const Datum bits = VEHICLE(vehicleDetectorOptions);
-    return Down(title, records,
-                {{9 + shift, Bit(bits, 7)}, {15 + shift, Bit(bits, 4)}, {22 + shift, Bit(bits, 6)}, {30 + shift, Bit(bits, 5)}}) +
-           Down("<Det  RedLock YelLock Occup Volume", records,
-                {{9, Bit(bits, 3)}, {17, Bit(bits, 2)}, {24, Bit(bits, 1)}, {30, Bit(bits, 0)}});
+Screen Options(const char* title, const DetectorTable& table) {
+    const auto option = [&](DetectorOption mask) {
+        return Bit(VEHICLE(vehicleDetectorOptions), std::countr_zero(uint8_t(mask)));
+    };
+    return Down(title, table.records, {table.naming, option(kCalls), option(kPassage), option(kQueue), option(kAddsInitial)})
+        .Beside(Down("<Row  RedLock YelLock Occup Volume", table.records,
+                     {RowNumber(), option(kRedLock), option(kYellowLock), option(kCountsOccupancy), option(kCountsVolume)}));
 }
 
-PanelScreen Enhanced(const char* title, Records records, Place at, int shift) {
-    const Datum mode{at, 1};
-    return Down(title, records,
-                {{15 + shift, Bits(mode, 3)},
-                 {21 + shift, Phase(mode).Moved(offsetof(EnhancedDetectorRecord, detectorDelayPhaseA)), 2},
-                 {32 + shift, Choice(mode, "NORM|STOPA|STOPB|REVRT|BIKE|Q-ALM|ADAPT|COMM").Stored(FieldType::Nibble, 4)},
-                 {36 + shift, Number(mode, kDetectors).Moved(offsetof(EnhancedDetectorRecord, detectorInputSource))}});
+Screen Enhanced(const char* title, const char* picture, const DetectorTable& table) {
+    const Datum mode = MEMBER(EnhancedDetectorRecord, table.at, detectorModeAndIntervals);
+    return Down(title, picture, table.records,
+                {table.naming, Bits(mode, 3, 2), Phase(MEMBER(EnhancedDetectorRecord, table.at, detectorDelayPhaseA)).Times(2),
+                 Choice(mode, "NORM|STOPA|STOPB|REVRT|BIKE|Q-ALM|ADAPT|COMM").Stored(FieldType::Nibble, 4),
+                 Number(MEMBER(EnhancedDetectorRecord, table.at, detectorInputSource), kDetectors)});
 }
 
-PanelScreen Pedestrians(const char* title, Records records, Place at, int shift) {
-    return Down(title, records, {{8 + shift, Phase({at, 1})}, {15 + shift, Number({at + 1, 1}), 3, 8}});
+Screen Pedestrians(const char* title, const DetectorTable& table) {
+    return Down(title, table.records,
+                {table.naming, Phase(MEMBER(PedDetectorRecord, table.at, pedestrianDetectorCallPhase)),
+                 Number(MEMBER(PedDetectorRecord, table.at, pedestrianDetectorNoActivity)).Times(3)});
 }
 
-PanelScreen Alternate(PanelScreen screen, Field detector, int rowStride, int setStride) {
-    for (int row = 0; PanelLine & line : screen.pages[0].lines)
-        line.items.insert(line.items.begin(), Line("", {{6, detector.Moved(row++ * rowStride)}}).items[0]);
-    screen = OfRecord(0, setStride, screen);
-    for (PanelPage& page : screen.pages) page.heading[0].items.clear();
-    return screen;
+void AddPrograms(Screens& screens) {
+    const DetectorTable vehicles{{kDetectors, sizeof(VehicleDetectorRecord)}, RowNumber(), DB(vehicleDetector).at};
+    screens[79] = Parameters("Det#  Call Switch Delay Extend Queue >", vehicles);
+    screens[80] = Options("Det#   Call  Extend  Queue  Add.Init  >", vehicles);
+    screens[81] = Enhanced("Det#  Occ: G Y R  Dly/Q-Alm Mode   Src", //
+                           "   @           @     @   @      @    @",
+                           {{kDetectors, sizeof(EnhancedDetectorRecord)}, RowNumber(), DB(enhancedDetector).at});
+    screens[82] = Pedestrians("Det#  Call  NoAct  MaxPres  ErrCnt",
+                              {{kPedDetectors, sizeof(PedDetectorRecord)}, RowNumber(), DB(pedDetector).at});
+}
+
+bool OpenAltDetectorPrograms(PanelEngine& panel) {
+    return OpenRecordScreen(panel, kAlternateProgramMenu);
+}
+
+Fields RowAnd(const Field& detector) {
+    Fields naming = RowNumber();
+    naming.push_back(detector);
+    return naming;
 }
 
 void AddAlternatePrograms(Screens& screens) {
-    screens[176] = Prompt("ENTER MAP #", 3, OpenRecord<177>);
-    screens[177] = RecordMenu(29, Menu("Alternate Detector Programs",
-                                       {"1.Veh Parms    4.Ped Parms", "2.Veh Options", "3.Veh Parms+"}, {178, 180, 206, 207}));
-    const Records rows{16, sizeof(AlternateDetector)}, pedRows{8, sizeof(AlternatePedDetector)};
-    const auto vehicles = [&](PanelScreen screen) {
-        return Alternate(screen, Number(DB(alternateDetectors[0][0].detector), kDetectors), rows.stride,
-                         DB(alternateDetectors[0]).size);
-    };
-    const Place at = DB(alternateDetectors).at;
-    screens[178] = vehicles(Parameters("Row Det#  Call Switch Delay Extend Queu>", rows, at, 4));
-    screens[180] = vehicles(Options("Row Det#  Call Extend Queue Add.Init  >", rows, at, 2));
+    screens[176] = RecordPrompt("ENTER MAP #", 3, OpenAltDetectorPrograms);
+    screens[kAlternateProgramMenu] =
+        Menu("Alternate Detector Programs", {"1.Veh Parms    4.Ped Parms", "2.Veh Options", "3.Veh Parms+"}, {178, 180, 206, 207})
+            .Numbered(28)
+            .OnEntry(RestoreRecordIndex)
+            .Help(kDetectorHelp);
+#define ALTERNATE(member) DB(alternateDetectors[0][0].member)
+    const int setSize = DB(alternateDetectors[0]).size;
+    const DetectorTable vehicles{
+        {16, sizeof(AlternateDetector)}, RowAnd(Number(ALTERNATE(detector), kDetectors)), ALTERNATE(record).at};
+    screens[178] = Parameters("Row Det#  Call Switch Delay Extend Queu>", vehicles).OfRecord(setSize);
+    screens[180] = Options("Row Det#  Call Extend Queue Add.Init  >", vehicles).OfRecord(setSize);
     screens[206] =
-        vehicles(Enhanced("Row Det#  Occ:G Y R  Delay.Ps Mode   Src", rows, DB(alternateDetectors[0][0].enhanced).at, 3));
-    screens[207] = Alternate(Pedestrians("Row Det# Call  NoAct  MaxPres  ErrCnt", pedRows, DB(alternatePedDetectors).at, 3),
-                             Number(DB(alternatePedDetectors[0][0].detector), kPedDetectors), pedRows.stride,
-                             DB(alternatePedDetectors[0]).size);
+        Enhanced("Row Det#  Occ:G Y R  Delay.Ps Mode   Src", //
+                 "  @    @          @     @   @     @    @", {vehicles.records, vehicles.naming, ALTERNATE(enhanced).at})
+            .OfRecord(setSize);
+    const DetectorTable peds{{8, sizeof(AlternatePedDetector)},
+                             RowAnd(Number(DB(alternatePedDetectors[0][0].detector), kPedDetectors)),
+                             DB(alternatePedDetectors).at};
+    screens[207] = Pedestrians("Row Det# Call  NoAct  MaxPres  ErrCnt", peds).OfRecord(DB(alternatePedDetectors[0]).size);
 }
 
-PanelScreen Activity(const char* title, int firstGroup) {
-    const auto groups = [&](Datum bits) {
-        return Column{22, Bits(bits, 8, 1).Shown().Moved(firstGroup * 3), 2, 11, sizeof(DetectorGroupStatus)};
+Screen Activity(const char* title, int lastOfFirst, int firstGroup) {
+    constexpr int kSize = sizeof(DetectorGroupStatus);
+    const auto row = [&](const char* label, Datum bits) {
+        PanelLine line = Line(label);
+        for (const int half : {0, 1})
+            AddToLine(line, lastOfFirst + 11 * half, Bits(bits).Shown().Moved((firstGroup + half) * kSize));
+        return line;
     };
-    return Live(Lines(title, {Line("Input", {groups(WORK(detectors.detectorGroupStatus[0].groupInput))}),
-                              Line("Call", {groups(WORK(detectors.detectorGroupStatus[0].groupActive))}),
-                              Line("Alarm", {groups(WORK(detectors.detectorGroupStatus[0].groupAlarm))})}));
+    return Lines(title, {row("Input", WORK(detectors.detectorGroupStatus[0].groupInput)),
+                         row("Call", WORK(detectors.detectorGroupStatus[0].groupActive)),
+                         row("Alarm", WORK(detectors.detectorGroupStatus[0].groupAlarm))})
+        .Live();
 }
 
-PanelScreen Groups(const char* title, Datum first, int stride, int count) {
-    PanelScreen screen = Down(title, {count / 8, 8 * stride}, {{11, Number(first).Shown(), 8, 4, stride}});
-    for (int row = 0; PanelLine & line : screen.pages[0].lines)
-        line.labels[0].text = PanelText::Of("%2d-%d", row * 8 + 1, row * 8 + 8).chars, ++row;
-    screen.markerColumn = 7;
-    return Live(screen);
+Screen Groups(const char* title, const char* subject, int count, const Field& first, int stride = 1) {
+    return Down(title, "      @    @   @   @   @   @   @   @   @", {count / 8, 8 * stride},
+                {EightNumbers(), first.Shown().Times(8, stride)})
+        .Subtitle(Line(subject))
+        .Markers(7)
+        .Live();
+}
+
+PanelText RowsThreeDetectors(PanelEngine& panel, int) {
+    return PanelText::Of("%2d", 3 * (panel.state.rowNumber - 1) + 1);
+}
+
+Screen DelayAndExtendTimers() {
+    constexpr int kSize = sizeof(DetectorStatus);
+    const Field delay = Tenths(WORK(detectors.status[0].delayTimer), 2550).Shown();
+    const Field extend = Tenths(WORK(detectors.status[0].extendTimer)).Shown();
+    const int lastDetector = (kDetectors - 1) * kSize;
+    return Down(" #  Del   Ext    Del   Ext    Del   Ext", {kDetectors / 3, 3 * kSize},
+                {Text(RowsThreeDetectors, 2), delay, extend, delay.Moved(kSize), extend.Moved(kSize), delay.Moved(2 * kSize),
+                 extend.Moved(2 * kSize)})
+        .Then(Line(" @    @     @", {Text(RowsThreeDetectors, 2), delay.Moved(lastDetector), extend.Moved(lastDetector)}))
+        .Markers(39)
+        .Live();
 }
 
 void AddStatus(Screens& screens) {
     screens[212] =
         Menu("DETECTOR STATUS", {"1.Veh 1-32   4.Delay,Extend  7.Audible", "2.Veh 33-64  5.Vol/Occ", "3.Ped        6.Speed"},
              {213, 214, 215, 96, 101, 252, 299});
-    screens[213] = Activity("(1-16)  Det #  1.......   9.......  >", 0) + Activity("<(17-32) Det # 17......   25......", 2);
-    screens[214] = Activity("(33_48)  Det # 33.......  41.......  >", 4) + Activity("<(49-64) Det # 49......   57......", 6);
-    screens[215] = Live(Form("Det #  1......8", 7,
-                             {{"Call", Bits(WORK(detectors.pedCallBits), 8, 1).Shown()},
-                              {"Alarm", Bits(WORK(detectors.pedAlarmBits), 8, 1).Shown()}}));
-    const Field delay = Tenths(WORK(detectors.status[0].delayTimer), 2550).Shown(),
-                extend = Tenths(WORK(detectors.status[0].extendTimer)).Shown();
-    constexpr int kSize = sizeof(DetectorStatus);
-    screens[96] = Live(
-        Down(" #  Del   Ext    Del   Ext    Del   Ext", {22, 3 * kSize}, {{7, delay, 3, 13, kSize}, {12, extend, 3, 13, kSize}}));
-    for (int row = 0; PanelLine & line : screens[96].pages[0].lines)
-        line.labels[0].text = PanelText::Of("%2d", 3 * row++ + 1).chars;
-    std::erase_if(screens[96].pages[0].lines.back().items,
-                  [](const PanelItem& item) { return item.column > 12; }); // there are 64
-    screens[96].markerColumn = 2;
-    screens[101] = Groups("Det Grp    1...2...3...4...5...6...7..8>", WORK(detectors.detectorVolume[0]), 1, kDetectors) +
-                   Groups("<Occupancy 1...2...3...4...5...6...7...8", WORK(detectors.detectorOccupancy[0]), 1, kDetectors);
-    screens[251] = Groups("Det Grp    1...2...3...4...5...6...7..8>", WORK(detectors.speedTraps.smoothedSpeed[0]), 1, 16);
-    screens[252] = Live(Down("REAL-TIME SPEED SAMPLE", {16, sizeof(SpeedTrapStatus)},
-                             {{10, Number(WORK(detectors.speedTraps.trap[0].speed)).Shown()},
-                              {18, Number(WORK(detectors.speedTraps.trap[0].vehicleLength)).Shown()}}));
-    screens[252].pages[0].heading.push_back(Line("  #   Speed  Length"));
-    screens[299] = EnableScreen("Audible Enable   Column.1.2.3.4.5.6.7.8", EDIT(audibleDetectors));
+    screens[213] =
+        Activity("(1-16)  Det #  1.......   9.......  >", 22, 0).Beside(Activity("<(17-32) Det # 17.......  25.......", 23, 2));
+    screens[214] =
+        Activity("(33_48)  Det # 33.......  41.......  >", 23, 4).Beside(Activity("<(49-64) Det # 49.......  57.......", 23, 6));
+    screens[215] =
+        Form("Det #  1......8", 14,
+             {{"Call", Bits(WORK(detectors.pedCallBits)).Shown()}, {"Alarm", Bits(WORK(detectors.pedAlarmBits)).Shown()}})
+            .Live();
+    screens[96] = DelayAndExtendTimers();
+    const char *firstPage = "Det Grp    1...2...3...4...5...6...7..8>", *secondPage = "<Det Grp   1...2...3...4...5...6...7...8";
+    screens[101] =
+        Groups(firstPage, "Volume", kDetectors, Number(WORK(detectors.detectorVolume[0])))
+            .Beside(Groups(secondPage, "Occupancy, half percent", kDetectors, Number(WORK(detectors.detectorOccupancy[0]))));
+#define TRAP(member) Number(WORK(detectors.speedTraps.member))
+    screens[251] = Groups(firstPage, "Smoothed Speed", 16, TRAP(smoothedSpeed[0]))
+                       .Beside(Groups(secondPage, "Last Speed", 16, TRAP(trap[0].speed), sizeof(SpeedTrapStatus)));
+    const std::string_view columns = "Trap   Speed  Length";
+    screens[252] = Down("REAL-TIME SPEED SAMPLE", Under(columns), {16, sizeof(SpeedTrapStatus)},
+                        {RowNumber(), TRAP(trap[0].speed).Shown(), TRAP(trap[0].vehicleLength).Shown()})
+                       .Subtitle(Line(columns))
+                       .Live();
+    screens[299] = EnableScreen("Audible Enable   Column.1.2.3.4.5.6.7.8", WORK(panel.audibleDetectors));
 }
 
 } // namespace
 
 void AddDetectorScreens(Screens& screens) {
-    screens[78] = Menu(
-        "DETECTORS",
-        {"1.Veh Parms   4.Ped Parms   7.Status", "2.Veh Options 5.Alt Progs   8.V/O,Speed", "3.Veh Parms+  6.Phas Recall 9.Copy"},
-        {79, 80, 81, 82, 176, 26, 212, 100, {172, OpenCopy<kCopyDetector>}});
-    const Records vehicles{kDetectors, sizeof(VehicleDetectorRecord)};
-    screens[79] = Parameters("Det#  Call Switch Delay Extend Queue >", vehicles, DB(vehicleDetector).at, 0);
-    screens[80] = Options("Det#   Call  Extend  Queue  Add.Init  >", vehicles, DB(vehicleDetector).at, 0);
-    screens[81] = Enhanced("Det#  Occ: G Y R  Dly/Q-Alm Mode   Src", {kDetectors, sizeof(EnhancedDetectorRecord)},
-                           DB(enhancedDetector).at, 0);
-    screens[82] =
-        Pedestrians("Det#  Call  NoAct  MaxPres  ErrCnt", {kPedDetectors, sizeof(PedDetectorRecord)}, DB(pedDetector).at, 0);
-    screens[172] = CopyScreen("Copy Vehicle Detector Progam", kDetectors);
-    screens[100] = Menu("VOL/OCC & SPEED", {"1.Vol/Occ Period", "2.Speed Detectors", "3.Speed Status"}, {102, 250, 251});
-    screens[102] = Form(" ", 12,
-                        {{"Vol/Occ Period:"},
-                         {" Seconds", Number(DB(detectorSettings.volumeOccupancyPeriod))},
-                         {" Minutes", Number(DB(detectorSettings.volOccPeriodMinutes))}});
-    screens[250] = Down("    UpDet  DnDet  ZoneLen  Loop/CarLen", {16, sizeof(SpeedTrapRecord)},
-                        {{7, Number(DB(speedTrap[0].speedTrapUpDetector), kDetectors), 2, 7},
-                         {22, Number(DB(speedTrap[0].speedTrapZoneLength)), 2, 11}});
+    screens[78] = Menu("DETECTORS",
+                       {"1.Veh Parms   4.Ped Parms   7.Status", "2.Veh Options 5.Alt Progs   8.V/O,Speed",
+                        "3.Veh Parms+  6.Phas Recall 9.Copy"},
+                       {79, 80, 81, 82, 176, 26, 212, 100, {172, OpenDetectorCopy}})
+                      .Help(kDetectorHelp);
+    screens[100] =
+        Menu("VOL/OCC & SPEED", {"1.Vol/Occ Period", "2.Speed Detectors", "3.Speed Status"}, {102, 250, 251}).Help(kDetectorHelp);
+    screens[102] = Lines(" ", {Line("Vol/Occ Period:    @ Seconds", {Number(DB(detectorSettings.volumeOccupancyPeriod))}),
+                               Line("                   @ Minutes", {Number(DB(detectorSettings.volOccPeriodMinutes))})});
+    screens[250] = Down("    UpDet  DnDet  ZoneLen  Loop/CarLen", //
+                        " @      @      @        @            @", {16, sizeof(SpeedTrapRecord)},
+                        {RowNumber(2), Number(DB(speedTrap[0].speedTrapUpDetector), kDetectors).Times(2),
+                         Number(DB(speedTrap[0].speedTrapZoneLength)).Times(2)});
+    AddPrograms(screens);
     AddAlternatePrograms(screens);
     AddStatus(screens);
 }

@@ -1,40 +1,51 @@
 #include "panel/screens/Screens.h"
+#include "PlatformHooks.h"
 
 // The unit's time base, and the system master's, which has the same tables.
 namespace caldrin {
 namespace {
 
-constexpr int kDayPlans = 32;
+constexpr int kDayPlans = 32, kActions = 100, kHighestLink = 24;
+constexpr uint16_t kDayPlanScreen = 57, kMasterDayPlanScreen = 141;
 
 bool LoadPanelClock(PanelEngine& panel) {
-    EditArea(panel).clock = Of(panel).frame.clock.clockBcd;
+    panel.unit.clock.UpdateLocalTime();
+    EditArea(panel).clock = SecondsToBcdTime(panel.unit.frame.clock.localSeconds);
     return true;
 }
 
-bool ApplyPanelClockSetting(PanelEngine& panel) {
-    Controller& c = Of(panel);
-    BcdTime& entered = EditArea(panel).clock;
-    LoadPanelClock(panel);
-    if (panel.state.pendingTarget == EDIT(clock.minute).at) entered.second = 0;
-    panel.PanelCommitPending();
+void ApplyPanelClockSetting(Controller& c, BcdTime entered) {
     if (entered.month == 2 && entered.day == 0x31) entered.day = 0x29; // a date field's "last of February"
+    RtcInit(0);
     c.clock.SetClockFromDateTime(ClockForm::LocalBcd, {.bcd = entered});
     c.work.coord.clockChanged = c.work.unit.timeBaseRestartRequest = kOn;
+}
+
+// The other fields keep what the clock reads now.
+bool ClockFieldHandler(PanelEngine& panel) {
+    Controller& c = Of(panel);
+    BcdTime& entered = EditArea(panel).clock;
+    const bool newMinute = panel.state.pendingTarget == EDIT(clock.minute).at;
+    LoadPanelClock(panel);
+    if (newMinute) entered.second = 0;
+    if (newMinute || panel.state.pendingTarget == EDIT(clock.second).at) c.instance.subTickCount = 0;
+    panel.PanelCommitPending();
+    ApplyPanelClockSetting(c, entered);
     return true;
 }
 
-PanelScreen SetDateAndTime() {
-    const auto setting = [](Field field) { return field.Drawn(LoadPanelClock).After(ApplyPanelClockSetting); };
+Screen SetDateAndTime() {
     const Field date = Formatted(EDIT(clock.day), Style::Date, FieldType::Bcd);
+    const Field weekday = Choice(EDIT(clock.dayOfWeek), "|SUN|MON|TUE|WED|THU|FRI|SAT");
     const Field time = Formatted(EDIT(clock.minute), Style::TimeOfDay, FieldType::Bcd);
     const Field second = Number(EDIT(clock.second), 59).Stored(FieldType::Bcd, 1);
-    const Field weekday = Choice(EDIT(clock.dayOfWeek), "|SUN|MON|TUE|WED|THU|FRI|SAT").Shown();
-    PanelScreen screen =
-        Lines("Set Date & Time", {Line("Set To", {{16, setting(date)}, {28, setting(time)}, {33, setting(second)}})});
-    screen.pages[0].heading.push_back(Line("             Date  Day   Time Secs"));
-    screen.pages[0].heading.push_back(
-        Line("Current", {{16, date.Shown().Drawn(LoadPanelClock)}, {21, weekday}, {28, time.Shown()}, {33, second.Shown()}}));
-    return Live(screen);
+    const auto setting = [](Field field) { return field.Drawn(LoadPanelClock).After(ClockFieldHandler); };
+    return Lines("Set Date & Time",
+                 {Line("Current         @    @      @    @",
+                       {date.Shown().Drawn(LoadPanelClock), weekday.Shown(), time.Shown(), second.Shown()}),
+                  Line("Set To          @    @      @    @", {setting(date), setting(weekday), setting(time), setting(second)})})
+        .Subtitle(Line("             Date  Day   Time Secs"))
+        .Live();
 }
 
 bool ScheduleChangedHandler(PanelEngine& panel) {
@@ -42,161 +53,175 @@ bool ScheduleChangedHandler(PanelEngine& panel) {
     return true;
 }
 
-uint8_t& LinkOfPlan(PanelEngine& panel, bool master) {
-    ControllerDatabase& db = Of(panel).db;
-    return (master ? db.master.systemDayPlanLink : db.dayPlanLink)[panel.state.tableIndex];
-}
-
-template <bool kMaster> bool OpenDayPlan(PanelEngine& panel) {
-    OpenRecordScreen(panel, kMaster ? 141 : 57);
-    EditArea(panel).dayPlanLink = LinkOfPlan(panel, kMaster);
+bool OpenDayPlan(PanelEngine& panel, uint16_t screen, ConstBytes links) {
+    OpenRecordScreen(panel, screen);
+    EditArea(panel).dayPlanLink = links[panel.state.tableIndex];
     return true;
 }
+bool OpenDayPlanA(PanelEngine& panel) {
+    return OpenDayPlan(panel, kDayPlanScreen, Of(panel).db.dayPlanLink);
+}
+bool OpenDayPlanB(PanelEngine& panel) {
+    return OpenDayPlan(panel, kMasterDayPlanScreen, Of(panel).db.master.systemDayPlanLink);
+}
 
-template <bool kMaster> bool StoreDayPlanLink(PanelEngine& panel) {
+bool StoreLink(PanelEngine& panel, Bytes links) {
     panel.PanelCommitPending();
-    LinkOfPlan(panel, kMaster) = EditArea(panel).dayPlanLink;
-    Of(panel).database.DatabaseNoteChange(kConfigurationChanged);
+    links[panel.state.tableIndex] = EditArea(panel).dayPlanLink;
+    panel.NoteChange();
     return true;
 }
+bool StoreDayPlanLink(PanelEngine& panel) {
+    return StoreLink(panel, Of(panel).db.dayPlanLink);
+}
+bool StoreMasterDayPlanLink(PanelEngine& panel) {
+    return StoreLink(panel, Of(panel).db.master.systemDayPlanLink);
+}
 
-PanelScreen DayPlanScreen(Place at, Routine storeLink) {
-    const Field time = Formatted({at, 2}, Style::TimeOfDay, FieldType::HourMinute), action = Number({at + 2, 1}, 100);
-    PanelScreen screen = Down("Plan-nn     Evt Time Actn  Evt Time Actn", {8, 2 * sizeof(DayPlanEvent)},
-                              {{20, time}, {24, action}, {35, time.Moved(3)}, {39, action.Moved(3)}});
-    NumberPairs(screen, 11, 26);
-    screen = OfRecord(5, sizeof(DayPlan), screen);
+Screen DayPlanScreen(Place at, Routine storeLink) {
+    constexpr int kSize = sizeof(DayPlanEvent);
+    const Field time = Formatted({at, 2}, Style::TimeOfDay, FieldType::HourMinute);
+    const Field action = Number(MEMBER(DayPlanEvent, at, dayPlanActionNumber), kActions);
+    Screen screen = Down("Plan-nn     Evt Time Actn  Evt Time Actn", //
+                         "             @      @   @   @      @   @", {8, 2 * kSize},
+                         {RowsTwoRecords(0), time, action, RowsTwoRecords(1), time.Moved(kSize), action.Moved(kSize)})
+                        .OfRecord(sizeof(DayPlan));
     PanelLine& first = screen.pages[0].lines[0];
     first.labels.push_back({0, "Link:"});
-    first.items.insert(first.items.begin(), Line("", {{7, Number(EDIT(dayPlanLink), 24).After(storeLink)}}).items[0]);
-    screen.markerColumn = 9;
-    return screen;
+    AddToLine(first, 7, Number(EDIT(dayPlanLink), kHighestLink).After(storeLink));
+    return std::move(screen).Numbered(5).Markers(10).OnExit(ScheduleChangedHandler).Help(kSchedulerHelp);
 }
 
-struct ScheduleFields {
-    explicit ScheduleFields(Place at)
-        : months{at, 2}, dates{Place(at + offsetof(ScheduleRecord, timeBaseScheduleDate)), 4},
-          days{Place(at + offsetof(ScheduleRecord, timeBaseScheduleDay)), 1},
-          plan(Number({Place(at + offsetof(ScheduleRecord, timeBaseScheduleDayPlan)), 1}, kDayPlans, 1).Plus(1)) {}
-    Datum months, dates, days;
-    Field plan;
-};
+#define SCHEDULE(member) MEMBER(ScheduleRecord, at, timeBaseSchedule##member)
 constexpr Records kScheduleRecords{100, sizeof(ScheduleRecord)};
 
-PanelScreen EasySchedule(const ScheduleFields& fields) {
-    return Down("# Day  Mo:From-Thru DOM:From-Thru Plan", kScheduleRecords,
-                {{6, Choice(fields.days, "OFF|SUN|MON|TUE|WED|THU|FRI|SAT|M-F|ALL").Stored(FieldType::Weekdays, 1)},
-                 {16, Formatted(fields.months, Style::MonthRange, FieldType::MonthMask)},
-                 {30, Formatted(fields.dates, Style::DayRange, FieldType::DayMask)},
-                 {36, fields.plan}});
+Field PlanOfSchedule(Place at) {
+    return Number(SCHEDULE(DayPlan), kDayPlans, 1).Plus(1);
 }
 
-PanelScreen AdvancedSchedule(const ScheduleFields& fields) {
-    PanelScreen screen = Down("      Day        Month          more~", kScheduleRecords, {{37, fields.plan}}) +
-                         Down("<     Date        1111111111222222222233", kScheduleRecords, {});
-    screen.pages[0].heading.push_back(Line("  #   SMTWTFS    JFMAMJJASOND     Plan"));
-    screen.pages[1].heading.push_back(Line("  #      1234567890123456789012345678901"));
-    const auto addBits = [](PanelPage& page, Datum mask, int count, int firstColumn) {
-        for (int record = 0; PanelLine & line : page.lines) {
-            for (int bit = count; bit >= 1; --bit) {
-                line.items.insert(line.items.begin(), Bit(mask, bit).Moved(record * kScheduleRecords.stride));
-                line.items.front().column = uint8_t(firstColumn + bit - 1);
-            }
-            ++record;
-        }
-    };
-    addBits(screen.pages[0], fields.months, 12, 17);
-    addBits(screen.pages[0], fields.days, 7, 6);
-    addBits(screen.pages[1], fields.dates, 31, 9);
-    return screen;
+Screen EasySchedule(Place at) {
+    return Down(Indented(2, "# Day  Mo:From-Thru DOM:From-Thru Plan"), //
+                "  @   @           @             @      @", kScheduleRecords,
+                {RowNumber(), Choice(SCHEDULE(Day), "OFF|SUN|MON|TUE|WED|THU|FRI|SAT|M-F|ALL").Stored(FieldType::Weekdays, 1),
+                 Formatted(SCHEDULE(Month), Style::MonthRange, FieldType::MonthMask),
+                 Formatted(SCHEDULE(Date), Style::DayRange, FieldType::DayMask), PlanOfSchedule(at)})
+        .Markers(10)
+        .OnExit(ScheduleChangedHandler);
 }
 
-enum StatusFigure { kScheduleEvent, kDayPlanNumber, kDayPlanEvent, kAction, kOfMaster };
-PanelText TimeBaseFigure(PanelEngine& panel, int figure) {
-    const TimeBaseState& own = Of(panel).work.timeBase;
+Fields BitsFromOne(Datum mask, int count) {
+    Fields bits;
+    for (int bit = 1; bit <= count; ++bit) bits.push_back(Bit(mask, bit));
+    return bits;
+}
+
+Screen AdvancedSchedule(Place at) {
+    return Down("      Day        Month          more~", //
+                "  @   @@@@@@@    @@@@@@@@@@@@       @", kScheduleRecords,
+                {RowNumber(), BitsFromOne(SCHEDULE(Day), 7), BitsFromOne(SCHEDULE(Month), 12), PlanOfSchedule(at)})
+        .Subtitle(Line("  #   SMTWTFS    JFMAMJJASOND    Plan"))
+        .Beside(Down("<     Date     1111111111222222222233", //
+                     "  @   @@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@", kScheduleRecords, {RowNumber(), BitsFromOne(SCHEDULE(Date), 31)})
+                    .Subtitle(Line("  #   1234567890123456789012345678901")))
+        .OnExit(ScheduleChangedHandler);
+}
+
+Screen ActionTable() {
+    const Datum auxiliary = DB(action[0].timebaseAscAuxillaryFunction);
+    return Down("Actn Patrn Aux-123 Spec-12345678 Pre.1.2", //
+                "   @     @       @             @     @ @", {kActions, sizeof(TimeBaseAction)},
+                {RowNumber(), Pattern(DB(action[0].timebaseAscPattern)), Bits(auxiliary, 3),
+                 Bits(DB(action[0].timebaseAscSpecialFunction)), Number(auxiliary, 3).Stored(FieldType::TwoBits, 4),
+                 Number(auxiliary, 3).Stored(FieldType::TwoBits, 6)})
+        .OnExit(ScheduleChangedHandler);
+}
+
+TimeBaseStatus StatusOf(bool valid, const ScheduleSearch& search, int eventIndex, uint8_t action) {
+    if (!valid) return {};
+    return {uint8_t(search.scheduleEntryIndex + 1), uint8_t(search.activeDayPlanIndex + 1), uint8_t(eventIndex + 1), action};
+}
+
+bool LoadTimeBaseStatus(PanelEngine& panel) {
+    const TimeBaseState& local = Of(panel).work.timeBase;
     const SystemTimeBaseState& master = Of(panel).work.master.timeBase;
-    const int figures[] = {own.search.scheduleEntryIndex + 1,
-                           own.search.activeDayPlanIndex + 1,
-                           own.activeEventIndex + 1,
-                           own.activeActionNumber,
-                           master.search.scheduleEntryIndex + 1,
-                           master.search.activeDayPlanIndex + 1,
-                           master.tbEventIndex + 1,
-                           master.tbAction};
-    return PanelText::Of("%3d", (figure < kOfMaster ? own.eventFound : master.tbEventFound) ? figures[figure] : 0);
+    EditArea(panel).localTimeBase = StatusOf(local.eventFound, local.search, local.activeEventIndex, local.activeActionNumber);
+    EditArea(panel).masterTimeBase = StatusOf(master.tbEventFound, master.search, master.tbEventIndex, master.tbAction);
+    return true;
 }
 
-PanelScreen TimeBaseStatus(const char* title, int first) {
-    const auto figure = [&](int which) { return Text(TimeBaseFigure, 3, first + which); };
-    return Live(
-        Lines(title, {Line("   Sched Event #:      Action #:         ", {{20, figure(kScheduleEvent)}, {35, figure(kAction)}}),
-                      Line("      Day Plan #:", {{20, figure(kDayPlanNumber)}}),
-                      Line("Day Plan Event #:", {{20, figure(kDayPlanEvent)}})}));
+Screen TimeBaseStatusScreen(const char* title, Place at) {
+#define STATUS(member) Figure(MEMBER(TimeBaseStatus, at, member))
+    PanelLine first = Line("   Sched Event #:      Action #:         ");
+    AddToLine(first, 20, STATUS(scheduleEvent).Drawn(LoadTimeBaseStatus));
+    AddToLine(first, 35, STATUS(action));
+    return Lines(title,
+                 {first, Line("      Day Plan #:   @", {STATUS(dayPlan)}), Line("Day Plan Event #:   @", {STATUS(dayPlanEvent)})})
+        .Live();
 }
 
-PanelScreen GpsStatus() {
+Screen GpsStatus() {
+#define GPS(member) WORK(panel.gps.member)
     const auto date = [](Datum day) { return Formatted(day, Style::Date, FieldType::Bcd).Shown(); };
     const auto time = [](Datum minute) { return Formatted(minute, Style::TimeOfDay, FieldType::Bcd).Shown(); };
-#define GPS(member) WORK(panel.gps.member)
-    return Live(
-        Lines("GPS/WWV Status",
-              {Line("  Atmpt                 Resync:", {{15, date(GPS(gpsLastAttempt.day))},
-                                                        {21, time(GPS(gpsLastAttempt.minute))},
-                                                        {34, OnOff(GPS(gpsResyncRequest), "NO |YES")}}),
-               Line("  Sync",
-                    {{15, date(GPS(gpsLastSync.day))},
-                     {21, time(GPS(gpsLastSync.minute))},
-                     {32, Choice(GPS(gpsSyncStatus), "         |OK REPLY |NO REPLY |BAD REPLY|NO SIGNAL|NO PORT  ").Shown()}})}));
+    PanelLine attempt = Line("  Atmpt                 Resync:");
+    AddToLine(attempt, 15, date(GPS(gpsLastAttempt.day)));
+    AddToLine(attempt, 21, time(GPS(gpsLastAttempt.minute)));
+    AddToLine(attempt, 34, OnOff(GPS(gpsResyncRequest), "NO |YES").After(CommitUnreported));
+    const Field status = Choice(GPS(gpsSyncStatus), "         |OK REPLY |NO REPLY |BAD REPLY|NO SIGNAL|NO PORT  ").Shown();
+    return Lines("GPS/WWV Status", {attempt, Line("  Sync         @     @          @",
+                                                  {date(GPS(gpsLastSync.day)), time(GPS(gpsLastSync.minute)), status})})
+        .Live();
+}
+
+Screen TimeBaseParameters() {
+    const char* weeks = "FIRST|SECOND|THIRD|FOURTH|LAST";
+    return Form("Time Base Parameters", 29,
+                {{"Daylight Savings", Choice(DB(clock.globalDaylightSaving), "|OTHER|DISABLE|ENABLE US")},
+                 {"Sync Reference", Number(DB(timebaseAscPatternSync), 1439)},
+                 {"GMT Offset Hours", Number(DB(clock.gmtOffsetHours), 12)},
+                 {"GMT Offset Sign", OnOff(DB(clock.gmtOffsetWest), "+|-")},
+                 {"Spring Month", Number(DB(clock.dstSpringMonth), 12)},
+                 {"Spring Sunday", Choice(DB(clock.dstSpringWeek), weeks)},
+                 {"Fall Month", Number(DB(clock.dstFallMonth), 12)},
+                 {"Fall Sunday", Choice(DB(clock.dstFallWeek), weeks)}})
+        .Markers(32);
+}
+
+Screen TimeBaseControl() {
+    return Lines("TBC Control              Spec.Fcn",
+                 {Line("Pattern      @           @@@@@@@@",
+                       {Pattern(WORK(plan.tbPatternOverride)).After(CommitUnreported),
+                        OnOff(WORK(plan.forcedSpecialFunctions[0]), ".|X").After(CommitUnreported).Times(8)}),
+                  Line("Suspend      @", {OnOff(WORK(timeBase.timeBaseSuspended)).Right().After(CommitUnreported)})})
+        .Subtitle(Line(Indented(25, "12345678")));
 }
 
 } // namespace
 
 void AddSchedulerScreens(Screens& screens) {
-    screens[28] = Menu(
-        "Time Based Scheduler",
-        {"1.Set Date/Time 4.Day Plan     7.Status", "2.Easy Schedule 5.Action Table", "3.Adv Schedule  6.Parameters   9.More"},
-        {29, 27, 55, 56, 58, 53, 62, 0, 259});
+    screens[28] = Menu("Time Based Scheduler",
+                       {"1.Set Date/Time 4.Day Plan     7.Status", "2.Easy Schedule 5.Action Table",
+                        "3.Adv Schedule  6.Parameters   9.More"},
+                       {29, 27, 55, 56, 58, 53, 62, 0, 259})
+                      .Help(kSchedulerHelp);
     screens[259] = Menu("Time Based Scheduler - more", {"1.Copy DayPlan", "2.Control", "3.GPS/WWV Status"},
-                        {{173, OpenCopy<kCopyDayPlan>}, 54, 260});
+                        {{173, OpenDayPlanCopy}, 54, 260});
     screens[29] = SetDateAndTime();
-    screens[173] = CopyScreen("Copy DayPlan Progam", kDayPlans);
+    screens[27] = EasySchedule(DB(schedule).at);
+    screens[55] = AdvancedSchedule(DB(schedule).at);
+    screens[56] = RecordPrompt("Enter Day Plan #", kDayPlans, OpenDayPlanA);
+    screens[kDayPlanScreen] = DayPlanScreen(DB(dayPlan).at, StoreDayPlanLink);
+    screens[58] = ActionTable();
+    screens[53] = TimeBaseParameters();
+    screens[62] = TimeBaseStatusScreen("           TBC Current Status           ", EDIT(localTimeBase).at);
+    screens[54] = TimeBaseControl();
     screens[260] = GpsStatus();
 
-    const ScheduleFields own(DB(schedule).at), master(DB(master.systemSchedule).at);
-    screens[27] = EasySchedule(own);
-    screens[182] = EasySchedule(master);
-    screens[55] = AdvancedSchedule(own);
-    screens[139] = AdvancedSchedule(master);
-    screens[56] = Prompt("Enter Day Plan #", kDayPlans, OpenDayPlan<false>);
-    screens[140] = Prompt("Enter Day Plan #", kDayPlans, OpenDayPlan<true>);
-    screens[57] = DayPlanScreen(DB(dayPlan).at, StoreDayPlanLink<false>);
-    screens[141] = DayPlanScreen(DB(master.systemDayPlans).at, StoreDayPlanLink<true>);
-    screens[62] = TimeBaseStatus("           TBC Current Status           ", 0);
-    screens[183] = TimeBaseStatus("       Master TBC Current Status     ", kOfMaster);
-
-    const Datum auxiliary = DB(action[0].timebaseAscAuxillaryFunction);
-    screens[58] = Down("Actn Patrn Aux-123 Spec-12345678 Pre.1.2", {100, sizeof(TimeBaseAction)},
-                       {{8, Pattern(DB(action[0].timebaseAscPattern))},
-                        {17, Bits(auxiliary, 3, 1)},
-                        {31, Bits(DB(action[0].timebaseAscSpecialFunction), 8, 1)},
-                        {37, Number(auxiliary, 3).Stored(FieldType::TwoBits, 4)},
-                        {39, Number(auxiliary, 3).Stored(FieldType::TwoBits, 6)}});
-    for (int number : {27, 55, 57, 58, 139, 141, 182}) screens[number].onExit = ScheduleChangedHandler;
-
-    const char* weeks = "FIRST|SECOND|THIRD|FOURTH|LAST";
-    screens[53] = Form("Time Base Parameters", 20,
-                       {{"Daylight Savings", Choice(DB(clock.globalDaylightSaving), "|OTHER|DISABLE|ENABLE US")},
-                        {"Sync Reference", Number(DB(timebaseAscPatternSync), 1439)},
-                        {"GMT Offset Hours", Number(DB(clock.gmtOffsetHours), 12)},
-                        {"GMT Offset Sign", OnOff(DB(clock.gmtOffsetWest), "+|-")},
-                        {"Spring Month", Number(DB(clock.dstSpringMonth), 12)},
-                        {"Spring Sunday", Choice(DB(clock.dstSpringWeek), weeks)},
-                        {"Fall Month", Number(DB(clock.dstFallMonth), 12)},
-                        {"Fall Sunday", Choice(DB(clock.dstFallWeek), weeks)}});
-    screens[54] = Lines("TBC Control              Spec.Fcn",
-                        {Line("Suspend:     Pattern:", {{11, OnOff(WORK(timeBase.timeBaseSuspended))},
-                                                        {23, Pattern(WORK(plan.tbPatternOverride))},
-                                                        {25, OnOff(WORK(plan.forcedSpecialFunctions[0]), ".|X"), 8, 1}})});
+    screens[182] = EasySchedule(DB(master.systemSchedule).at);
+    screens[139] = AdvancedSchedule(DB(master.systemSchedule).at);
+    screens[140] = RecordPrompt("Enter Day Plan #", kDayPlans, OpenDayPlanB);
+    screens[kMasterDayPlanScreen] = DayPlanScreen(DB(master.systemDayPlans).at, StoreMasterDayPlanLink);
+    screens[183] = TimeBaseStatusScreen("       Master TBC Current Status     ", EDIT(masterTimeBase).at);
 }
 
 } // namespace caldrin

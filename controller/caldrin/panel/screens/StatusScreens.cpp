@@ -1,239 +1,234 @@
+#include "monitor/Monitors.h"
 #include "panel/screens/Screens.h"
+#include "panel/StatusTexts.h"
 
 namespace caldrin {
 namespace {
 
-int Left(int limit, int elapsed) {
-    return std::max(limit - elapsed, 0);
+template <size_t kSize> void Set(char (&field)[kSize], std::string_view text) {
+    field[text.copy(field, kSize - 1)] = 0;
 }
 
-PanelText MainInterval(const Working& work, int r) {
-    const RingState& rings = work.rings;
-    const int p = rings.ringCurrentPhase[r] - 1;
-    const auto timed = [](const char* name, int time) { return PanelText::Of("%s %3d", name, time); };
-    if (!BitOf(p + 1)) return {"-ALL RED"};
-    const int pedLeft = Left(rings.ringLimitC[r], rings.ringTimerC[r].count),
-              minimumLeft = Left(rings.ringLimitA[r], rings.ringTimerA[r].count);
-    if (rings.phaseYellowOn[p])
-        return PanelText::Of("Term %s",
-                             std::array{"   ", "Gap", "Max", "Fof", "Adv"}[std::min<int>(rings.ringTermination[r], 4)]);
-    if (rings.phaseWalkOn[p]) return timed(work.plan.walk2InEffect[p] ? "Wlk2" : "Walk", pedLeft);
-    if (rings.phasePedClearOn[p]) return timed("Pclr", pedLeft);
-    if (!rings.phaseGreenOn[p]) return {"        "};
-    const char* name = rings.ringWalkDelay[r] ? "DlyW" : minimumLeft ? "Min " : work.calls.ringCtlMax2[r] ? "Max2" : "Max1";
-    return timed(name, minimumLeft ? minimumLeft : Left(rings.ringExtendLimit[r], rings.ringExtendCount[r]));
+bool TimingStatusEntryHandler(PanelEngine& panel) {
+    PanelEditArea& edit = EditArea(panel);
+    panel.InstallSoftKey(4, ToggleStatusView);
+    edit.statusRingA = edit.statusView = 0;
+    edit.statusRingB = 1;
+    return true;
 }
 
-PanelText ChangeInterval(const Working& work, int r) {
-    const RingState& rings = work.rings;
-    const int phase = rings.ringCurrentPhase[r], time = Left(rings.ringLimitG[r], rings.ringTimerG[r].count);
-    const bool bike = work.detectors.ringBikeClearance[r];
-    const char* name = bike ? "RedB" : "Red ";
-    if (!BitOf(phase))
-        name = time ? "RRev" : "Rest";
-    else if (rings.phaseGreenOn[phase - 1])
-        name = rings.ringStatusCode[r] == kInGreenRest               ? "Rest"
-               : rings.ringPassageState[r] == kGuaranteedPassageRuns ? "LCar"
-                                                                     : "Ext ";
-    else if (rings.phaseYellowOn[phase - 1])
-        name = bike ? "YelB" : "Yel ";
-    return PanelText::Of("P%-2d%s%2d.%d", phase, name, time / 10, time % 10);
+bool RingStatusHandler(PanelEngine& panel) {
+    PanelEditArea& edit = EditArea(panel);
+    edit.ringRows = BuildRingStatusRows(ViewTiming(Of(panel).work), edit.statusRingA, edit.statusRingB, edit.statusView);
+    if (const std::string_view calls = " CALLS "; panel.state.callsMode) calls.copy(&edit.ringRows.a[18], calls.size());
+    return true;
 }
 
-char PhaseLetter(const Working& work, int row, int p) {
-    const RingState& rings = work.rings;
-    const bool inhibits = work.panel.edit.statusView;
-    if (row == 1)
-        return std::ranges::count(rings.ringNextPhase, p + 1)      ? 'N'
-               : std::ranges::count(rings.ringCurrentPhase, p + 1) ? 'A'
-                                                                   : '.';
-    if (row == 3)
-        return inhibits && work.calls.phasePedOmit[p] ? 'I' : rings.phaseWalkOn[p] ? 'P' : work.calls.phasePedCall[p] ? 'C' : '.';
-    if (!(work.plan.phaseTableNow[p].phaseOptions & kPhaseEnabled)) return 'O';
-    if (rings.phaseGreenOn[p]) {
-        for (int r = 0; r < kRings; ++r)
-            if (rings.ringCurrentPhase[r] == p + 1 && (work.calls.ringCtlForceOff[r] || work.coord.ringForceOff[r])) return 'F';
-        if (work.detectors.phaseDetectorOutputs[p].extension) return 'E';
-    } else if (inhibits && (work.calls.phaseOmit[p] || work.coord.coordPhaseOmit[p])) {
-        return 'I';
-    } else if (work.calls.phaseRecallAny[p]) {
-        return work.calls.phaseMaxRecall[p] ? 'R' : 'r';
-    }
-    return work.calls.phaseCallMemory[p] ? 'K' : work.calls.phaseVehCall[p] ? 'C' : '.';
+Screen RingStatusScreen() {
+    const auto ring = [](Datum number) { return Number(number, kRings, 1).Plus(1).OpenToAll().After(CommitUnreported); };
+    const std::string ofRing = "R@" + Indented(37, "@"), whole = Indented(39, "@");
+    Screen screen;
+    screen.pages[0].lines = {Line(ofRing, {ring(EDIT(statusRingA)), Text(EDIT(ringRows.a), 37).Drawn(RingStatusHandler)}),
+                             Line(whole, {Text(EDIT(ringRows.b), 40)}),
+                             Line(ofRing, {ring(EDIT(statusRingB)), Text(EDIT(ringRows.c), 37)}),
+                             Line(whole, {Text(EDIT(ringRows.d), 40)})};
+    return std::move(screen).Live().OnEntry(TimingStatusEntryHandler).Help(kTimingStatusHelp);
 }
 
-const char* CoordStateText(const CoordState& coord) {
-    if (coord.localFreeStatus != kNotFree) return kFreeStatusNames[std::clamp<int>(coord.localFreeStatus, 1, kFreeAfterFailure)];
-    return coord.correctLong ? "CoLong" : coord.correctShort ? "CoShrt" : coord.dwellActive ? "CoDwll" : "CoSync";
+bool OverlapStatusHandler(PanelEngine& panel) {
+    PanelEditArea& edit = EditArea(panel);
+    edit.overlapPage = panel.state.page;
+    edit.overlaps = BuildOverlapStatus(ViewTiming(Of(panel).work), edit.overlapPage);
+    return true;
 }
 
-PanelText Tail(const Working& work, int row) {
+Screen OverlapStatusPage(const char* title) {
+    const auto state = [](Datum first) { return Choice(first, "---|GRN|YEL|NXT").Shown(); };
+    Fields overlaps = state(EDIT(overlaps.overlapState[0])).Times(8);
+    overlaps[0] = overlaps[0].Drawn(OverlapStatusHandler);
+    return Lines(title,
+                 {Line("Interval   @   @   @   @   @   @   @   @", overlaps),
+                  Line("Time" + Indented(35, "@"), {Text(EDIT(overlaps.time), 32)}), Line(""), Line("Ring       1...2...3...4"),
+                  Line("Phase      @   @   @   @", Phase(EDIT(overlaps.ringPhase[0])).Shown().Times(kRings)),
+                  Line("Interval   @   @   @   @", state(EDIT(overlaps.ringPhaseState[0])).Times(kRings))})
+        .Live();
+}
+
+bool StatusTextHandler(PanelEngine& panel) {
+    const TimingView view = ViewTiming(Of(panel).work);
+    EditArea(panel).diagnostic = BuildCoordDiagnostic(view);
+    EditArea(panel).coordinationFlag = view.coordState == kNotFree ? 1 : view.coordState <= kFreeOther ? 2 : 0;
+    return true;
+}
+
+Screen CoordDiagnostic() {
+    return Lines("Coordination Diagnostic Status",
+                 {Line("State             @", {Text(EDIT(diagnostic.state), 10).Drawn(StatusTextHandler)}),
+                  Line("Running           @", {Choice(EDIT(coordinationFlag), "FREE      |COORD|OTHER").Shown()}),
+                  Line("Fault             @", {Text(EDIT(diagnostic.fault), 10)}),
+                  Line("Detail            @", {Text(EDIT(diagnostic.shortFault), 10)})})
+        .Live()
+        .Help(kCoordDiagnosticHelp);
+}
+
+bool CoordStatusHandler(PanelEngine& panel) {
+    const Working& work = Of(panel).work;
+    const CoordState& coord = work.coord;
+    CoordStatusLine& line = EditArea(panel).coordination = {.mode = work.coordOperationalModeNow(),
+                                                            .pattern = coord.patternInEffect,
+                                                            .cycle = coord.cycleNow,
+                                                            .offset = coord.offsetNow,
+                                                            .localTime = coord.localUp,
+                                                            .timeInPattern = coord.todUp};
+    Set(line.source, work.plan.interconnectInUse ? PanelText::Of("Ext-%3d", coord.interconnectPattern)
+                                                 : PanelText::Of("Tbc-%3d", work.plan.tbPattern));
+    Set(line.transition, TransitionText(ViewTiming(work)));
+    return true;
+}
+
+Screen CoordStatus() {
+#define LINE(member) EDIT(coordination.member)
+    return Lines(" ", {Line("OpMode          @   Cycle             @",
+                            {Figure(LINE(mode)).Drawn(CoordStatusHandler), Figure(LINE(cycle))}),
+                       Line("Source          @   Offset            @", {Text(LINE(source), 7), Figure(LINE(offset))}),
+                       Line("Pattern         @   Local Time        @", {Figure(LINE(pattern)), Figure(LINE(localTime))}),
+                       Line("State            @  Tbc Time          @", {Text(LINE(transition), 8), Figure(LINE(timeInPattern))})})
+        .Live()
+        .Help(kCoordStatusHelp);
+}
+
+void DescribeController(const Working& work, char (&rows)[3][11]) {
+    constexpr const char* kByFlashStatus = "||TIMING|AUTO FLASH|LOCAL FLSH|FAULT FLSH|MMU FLASH|STARTUP|PRMPT FLSH";
     const PreemptState& preempt = work.preempt;
-    const bool flash = preempt.preemptKind == kAutoFlashKind, preempted = preempt.preemptKind && !flash;
-    const bool stopped = std::ranges::count(work.calls.ringStopTime, 0) < kRings;
-    if (row == 1 && !preempted) {
-        if (work.rings.sequenceMode >= kDiamondSequenceMode)
-            return PanelText::Of("%s", std::array{"D4", "D3", "Sep"}[work.plan.diamondModeNow % 3]);
-        return PanelText::Of("%s", std::array{"USER", "STD8", "QSeq", "8Seq"}[work.rings.sequenceMode]);
-    }
-    if (row == 2 && preempted)
-        return PanelText::Of("Pr%d %s", preempt.preemptSelected, preempt.preemptKind == kFlashDwellKind ? "FL" : "");
-    if (row == 2 && flash) return {"AutoFl"};
-    if (row < 3)
-        return work.coord.coordActive ? PanelText::Of("%s%03d", stopped ? "Stp" : "Loc", work.coord.localUp) : PanelText{"Free"};
-    if (!preempt.preemptKind)
-        return PanelText::Of("%s", work.calls.manualControlEnable ? "MANENB" : stopped ? "STPTIM" : CoordStateText(work.coord));
-    if (preempt.preemptStep != kDwellStep)
-        return PanelText::Of("%s", preempt.preemptStep <= kEntryStep   ? "BEGIN"
-                                   : preempt.preemptStep == kTrackStep ? "TRACK"
-                                                                       : "RETURN");
-    if (preempt.preemptDwellTimer) return PanelText::Of("Min%03d", preempt.preemptDwellTimer);
-    return preempt.preemptMinDurationTimer ? PanelText::Of("Dur%03d", preempt.preemptMinDurationTimer) : PanelText{"DWELL"};
+    const bool preempted = preempt.preemptKind != kNoRequest && preempt.preemptKind != kAutoFlashKind;
+    Set(rows[0], work.unit.unitNotRunning ? "OFF" : ChoiceText(kByFlashStatus, work.monitor.unitFlashStatus));
+    Set(rows[1], !UnitIsTiming(work) ? "" : work.coord.coordActive ? "COORD" : "FREE");
+    Set(rows[2], preempted ? PanelText::Of("PREEMPT %d", preempt.preemptSelected) : PanelText{});
 }
 
-PanelText RingStatusRow(PanelEngine& panel, int row) {
+void DescribeMonitor(const Working& work, char (&rows)[3][12]) {
+    constexpr const char* kByStartupResult = "||START STATE|START NEXT|START CONFL|CONCURRENCY||PHASE MODE";
+    const MonitorState& monitor = work.monitor;
+    const std::string_view fault = work.rings.ringStartupResult ? ChoiceText(kByStartupResult, work.rings.ringStartupResult)
+                                   : work.rings.sequenceFault   ? "SEQUENCE"
+                                   : monitor.cycleFailFlag      ? "CYCLE FAIL"
+                                                                : "";
+    Set(rows[0], fault.empty() ? "OK" : "FAULT");
+    Set(rows[1], fault);
+    Set(rows[2], monitor.coordFailure ? "COORD FAIL" : "");
+}
+
+bool UnitStatusHandler(PanelEngine& panel) {
+    constexpr const char* kByControlStatus = "|OTHER|SYSTEM|STANDBY|BACKUP|MANUAL|TBC|EXTERN|EXT TBC";
     const Working& work = Of(panel).work;
-    const int ring = row / 2;
-    PanelText text = row % 2 ? ChangeInterval(work, ring) : PanelText::Of("R%d %s", ring + 1, MainInterval(work, ring).chars);
-    if (row == 0) {
-        text = PanelText::Of("%s   P.12345678 90123456 seq %02d", text.chars, work.plan.sequenceInEffect);
-        if (panel.state.callsMode) text.Put(21, " CALLS ");
-        return text;
-    }
-    text = PanelText::Of("%s %s%19s%-6.6s", text.chars, std::array{"A/N", "Veh", "Ped"}[row - 1], "", Tail(work, row).chars);
-    for (int p = 0; p < kPhases; ++p) text.chars[16 + p + p / 8] = PhaseLetter(work, row, p);
-    return text;
+    UnitStatusLine& line = EditArea(panel).unit;
+    DescribeController(work, line.controller);
+    DescribeMonitor(work, line.monitor);
+    Set(line.cabinet[0], work.io.cabinetFlashCause ? "FLASH" : "OK");
+    Set(line.cabinet[1], work.io.ioCommFault ? "I/O FAULT" : "");
+    Set(line.cabinet[2], work.io.input[kInDoorOpen] ? "DOOR OPEN" : "");
+    Set(line.system[0], ChoiceText(kByControlStatus, work.monitor.unitControlStatus));
+    Set(line.system[1], PanelText::Of("Pat %d", work.coord.patternInEffect));
+    Set(line.system[2], work.remote.backupCountdown ? "ONLINE" : "");
+    return true;
 }
 
-PanelText OverlapStatus(PanelEngine& panel, int n) {
-    const OverlapState& overlaps = Of(panel).work.overlaps;
-    return PanelText::Of("%s", overlaps.overlapGreen[n] ? "GRN" : overlaps.overlapYellow[n] ? "YEL" : "---");
-}
-PanelText OverlapTime(PanelEngine& panel, int n) {
-    const OverlapState& overlaps = Of(panel).work.overlaps;
-    const int time = Left(overlaps.overlapTimerEnd[n].count, overlaps.overlapTimer[n].count);
-    return overlaps.overlapGreen[n] ? PanelText::Of(" %3d", time) : PanelText::Of("%2d.%d", time / 10, time % 10);
-}
-
-PanelText CoordDiagnostic(PanelEngine& panel, int row) {
-    const CoordState& coord = Of(panel).work.coord;
-    const size_t fault = coord.coordActive || coord.coordFault >= std::size(kCoordFaultTexts) ? 0 : coord.coordFault;
-    if (row == 0) return PanelText::Of("%-14s", CoordStateText(coord));
-    return fault && (fault < 12 || fault > 15) ? PanelText::Of("%s %3d", kCoordFaultTexts[fault], coord.coordFaultData)
-                                               : PanelText::Of("%-14s", kCoordFaultTexts[fault]);
-}
-
-PanelText Summary(PanelEngine& panel, int row) {
-    const Working& work = Of(panel).work;
-    if (row > 0) return PanelText::Of("%-10s|           |         |", row == 1 ? CoordStateText(work.coord) : "");
-    const bool flashing = work.unit.unitFlashState || work.unit.startupFlashTimer,
-               fault = work.rings.ringStartupResult || work.monitor.cycleFailFlag;
-    return PanelText::Of("%-10s|%-11s|%-9s|%-7s",
-                         work.unit.unitNotRunning ? "OFF"
-                         : flashing               ? "FLASH"
-                                                  : "TIMING",
-                         fault ? "FAULT" : "OK", work.io.cabinetFlashCause ? "FLASH" : "OK",
-                         work.remote.backupCountdown ? "ONLINE" : "OFFLINE");
-}
-
-PanelText LogRowText(std::span<const EventRecord> log, int next, int age) { // newest first
-    const EventRecord& record = log[(next + 2 * log.size() - 1 - age) % log.size()];
-    if (!record.type) return PanelText::Of("%37s", "");
-    const uint8_t* d = record.detail;
-    const BcdTime& t = record.time;
-    const PanelText data = record.type == kPointEvent
-                               ? PanelText::Of("#%3d %s %02X", d[0], d[1] ? " ON" : "OFF", d[2])
-                               : PanelText::Of("%02X%02X%02X%02X%02X%02X", d[0], d[1], d[2], d[3], d[4], d[5]);
-    return PanelText::Of("%02X-%02X %02X:%02X%4d %3d %-15s", t.month, t.day, t.hour, t.minute, int(record.controllerAddress),
-                         record.type, data.chars);
-}
-int NextOf(int octetIndex) {
-    return std::max(octetIndex - 9, 0) / int(sizeof(EventRecord));
-}
-
-void AddLogs(Screens& screens) {
-    const auto add = [&](int number, int rows, Composer row) {
-        screens[number] =
-            Live(Down(" # Date  Time  Stn Typ Data ----------", {rows, 0, 1, 1}, {{39, Text(row, 37)}}), Refresh::Slow);
-    };
-    add(163, 40,
-        [](PanelEngine& p, int age) { return LogRowText(Of(p).db.logs.eventLogArea, NextOf(Of(p).db.logs.eventLogIndex), age); });
-    add(160, 50, [](PanelEngine& p, int age) {
-        return LogRowText(Of(p).db.logs.detectorLogArea, NextOf(Of(p).db.logs.detectorLogIndex), age);
-    });
-    add(157, 20, [](PanelEngine& p, int age) {
-        return LogRowText(Of(p).work.log.temporaryEvents, NextOf(Of(p).work.log.temporaryEventIndex), age);
-    });
-    add(162, 50, [](PanelEngine& p, int age) {
-        return LogRowText(Of(p).work.master.alarms.systemLog, Of(p).work.master.alarms.systemLogCount, age);
-    });
-    add(161, 99,
-        [](PanelEngine& p, int age) { return LogRowText(Of(p).db.alarmLog.record, Of(p).db.alarmLog.alarmLogWriteIndex, age); });
+Screen Summary() {
+    const auto column = [](Datum firstRow) { return Text(firstRow, uint8_t(firstRow.size - 1)).Every(firstRow.size); };
+    Screen screen = Down("Controller Monitor     Cabinet   System ", //
+                         "         @           @         @       @", {3, 0},
+                         {column(EDIT(unit.controller[0])), column(EDIT(unit.monitor[0])), column(EDIT(unit.cabinet[0])),
+                          column(EDIT(unit.system[0]))});
+    for (PanelLine& line : screen.pages[0].lines) line.labels.push_back({10, "|           |         |"});
+    screen.pages[0].lines[0].items[0].onDraw = UnitStatusHandler;
+    return std::move(screen).Live().Help(kStatusHelp);
 }
 
 bool ClearCoordFault(PanelEngine& panel) {
-    Controller& c = Of(panel);
-    c.work.monitor.coordFailure = c.db.skippedPhases[0] = c.db.skippedPhases[1] = c.db.skippedPattern = 0;
-    c.database.DatabaseNoteChange(kLogChanged);
+    Of(panel).work.monitor.coordFailure = 0;
+    panel.state.pending = {{}, uint8_t(DB(skippedPhases).size + DB(skippedPattern).size)};
+    panel.state.pendingTarget = DB(skippedPhases).at;
+    panel.PanelCommitPending();
+    panel.unit.database.DatabaseNoteChange(kLogChanged);
     return true;
+}
+
+Screen CoordFaultPage(const char* title, const PanelLine& record) {
+    Screen page = Notice(title, {"", "", "Press ENTR to Clear Fault"}, ClearCoordFault);
+    page.pages[0].lines[0] = record;
+    return std::move(page).Live().Help(kCoordFaultHelp);
+}
+
+void AddCoordinationStatus(Screens& screens) {
+    screens[232] =
+        Menu("          Coordination Status", {"1.Status      4.Clear Fault", "2.Easy Calcs  5.Diagnostics"}, {50, 99, 0, 64, 38})
+            .Help(kStatusHelp);
+    screens[50] = CoordStatus();
+    screens[38] = CoordDiagnostic();
+    screens[99] =
+        Across({"Easy    P..1...2...3...4...5...6...7..8>", "<Easy   P..9..10..11..12..13..14..15..16"}, {11, 4, sizeof(int16_t)},
+               {{"ForceOff", Figure(WORK(coord.phaseForceOff[0]))},
+                {"Veh Yld", Figure(WORK(coord.phaseYield[0]))},
+                {"Veh Aply", Figure(WORK(coord.phaseVehPermissiveEnd[0]))},
+                {"Ped Yld", Figure(WORK(coord.phasePedYield[0]))},
+                {"Ped Aply", Figure(WORK(coord.phasePedPermissiveEnd[0]))}})
+            .Live()
+            .Help(kEasyCalcsHelp);
+    screens[64] = CoordFaultPage("Coord Fault     P 1.......   9.......  >",
+                                 Line("Skipped                  @          @", Bits(DB(skippedPhases[1])).Shown().Times(2, -1)))
+                      .Beside(CoordFaultPage("<Coord Fault", Line("Pattern      @", {Figure(DB(skippedPattern))})));
+}
+
+Screen InputsAndInhibits() {
+    const auto row = [](const char* label, Datum flags) {
+        return Line(PanelText::Of("%-29s@         @", label), Flags(flags).Times(2));
+    };
+    return Lines("Input/Inh Status     P1......8  9......6",
+                 {row("Hold", WORK(calls.phaseHold)), row("Phase Omit", WORK(calls.phaseOmit)),
+                  row("Ped Omit", WORK(calls.phasePedOmit)), row("Coord Inhibit", WORK(coord.coordPhaseOmit)),
+                  row("Coord Ped Inhibit", WORK(coord.coordPedOmit)), row("Preempt Inhibit", WORK(preempt.preemptPhaseOmit)),
+                  row("Preempt Ped Inhibit", WORK(preempt.preemptPedOmit))})
+        .Live()
+        .Help(kInputStatusHelp);
+}
+
+Screen ScreenCalls() {
+    const auto calls = [](Datum flags) { return OnOff({flags.at, 1}, ".|X").After(CommitUnreported).Times(flags.size); };
+    return Lines("  Screen Calls       1.......  9.......",
+                 {Line("  Vehicle            @@@@@@@@  @@@@@@@@", calls(WORK(panel.panelVehicleCalls))),
+                  Line("  Pedestrian         @@@@@@@@  @@@@@@@@", calls(WORK(panel.panelPedCalls))),
+                  Line("  Preempt            @@@@@@", calls(WORK(panel.panelPreemptCalls)))});
 }
 
 } // namespace
 
+bool ToggleStatusView(PanelEngine& panel) {
+    EditArea(panel).statusView ^= 1;
+    return true;
+}
+
 void AddStatusScreens(Screens& screens) {
     screens[51] =
         Menu("Status Displays", {"1.Timing                7.Vol/Occ", "2.Coord    5.Alarms", "           6.Comm       9.More"},
-             {39, 50, 0, 0, 97, 98, 100, 0, 186});
+             {39, 50, 0, 0, 97, 98, 100, 0, 186})
+            .Help(kStatusHelp);
     screens[186] =
         Menu("Status Displays cont'd",
              {"1.Overlaps                7.Faults", "2.Easy Calcs  5.Summary", "              6.Inputs    9.Screen Calls"},
-             {181, 99, 0, 0, 203, 52, 191, 0, 296});
-    screens[232] = Menu("          Coordination Status", {"1.Status      4.Clear Fault", "2.Easy Calcs  5.Diagnostics"},
-                        {50, 99, 0, 64, 38});
-    screens[203] = Live(Down("Controller Monitor     Cabinet   System ", {3, 0, 1, -1}, {{39, Text(Summary, 40)}}));
-    screens[39] = Live(Down("", {3, 0, 1, -1}, {{39, Text(RingStatusRow, 40, 1)}}));
-    screens[39].pages[0].heading = {Line("R1", {{39, Text(RingStatusRow, 40)}})};
-    screens[39].onEntry = InstallSoftKey<4, kToggleStatusView>;
-    screens[181] = Live(Across({"Overlap  .A1..B2..C3..D4..E5..F6..G7.H8>", "<Overlap .I9.J10.K11.L12.M13.N14.O15.P16"}, 11, 4, 1,
-                               {{"Interval", Text(OverlapStatus, 3)}, {"Time", Text(OverlapTime, 4)}}));
-    screens[38] = Live(Form("Coordination Diagnostic Status", 8,
-                            {{"State", Text(CoordDiagnostic, 14)}, {"Fault", Text(CoordDiagnostic, 14, 1)}}));
-    const auto shown = [](Datum datum) { return Number(datum, 999).Shown(); };
-    screens[50] = Live(Form(" ", 16,
-                            {{"State", Text(CoordDiagnostic, 14)},
-                             {"Pattern", shown(WORK(coord.patternInEffect))},
-                             {"Source", shown(WORK(plan.patternSource))},
-                             {"Cycle", shown(WORK(coord.cycleNow))},
-                             {"Offset", shown(WORK(coord.offsetNow))},
-                             {"Local Time", shown(WORK(coord.localUp))},
-                             {"Tbc Time", shown(WORK(coord.todUp))}}));
-    screens[99] = Live(Across({"Easy    P..1...2...3...4...5...6...7..8>", "<Easy   P..9..10..11..12..13..14..15..16"}, 11, 4, 2,
-                              {{"ForceOff", shown(WORK(coord.phaseForceOff[0]))},
-                               {"Veh Yld", shown(WORK(coord.phaseYield[0]))},
-                               {"Veh Aply", shown(WORK(coord.phaseVehPermissiveEnd[0]))},
-                               {"Ped Yld", shown(WORK(coord.phasePedYield[0]))},
-                               {"Ped Aply", shown(WORK(coord.phasePedPermissiveEnd[0]))}}));
-    screens[191] = Live(
-        Across({"Faults  P..1...2...3...4...5...6...7...8", "Faults  P..9..10..11..12..13..14..15..16"}, 11, 4, 2,
-               {{"Timer", shown(WORK(monitor.phaseSecondCounter[0]))}, {"Duration", shown(WORK(monitor.phaseDuration[0]))}}));
-    const auto phases = [](const char* label, Datum flags) { return Line(label, {{29, Flags(flags), 2, 10, 8}}); };
-    screens[52] = Live(Lines("Input/Inh Status     P1......8  9......6",
-                             {phases("Hold", WORK(calls.phaseHold)), phases("Phase Omit", WORK(calls.phaseOmit)),
-                              phases("Ped Omit", WORK(calls.phasePedOmit)), phases("Coord Inhibit", WORK(coord.coordPhaseOmit)),
-                              phases("Preempt Inhibit", WORK(preempt.preemptPhaseOmit))}));
-    const Field call = OnOff(WORK(panel.panelPhaseCalls[0]), ".|X");
-    screens[296] =
-        Lines("  Screen Calls       1.......  9.......", {Line("Phase", {{21, call, 8, 1}, {31, call.Moved(8), 8, 1}})});
-    screens[64] =
-        Live(Notice("Coord Fault     P 1.......   9.......  >", {"", "", "Press ENTR to Clear Fault"}, ClearCoordFault));
-    screens[64].pages[0].lines[0] = Line("Skipped", {{25, Bits(DB(skippedPhases), 8, 1).Shown().Moved(1), 2, 11, -1}});
-    screens[64].pages[0].lines[1] = Line("Pattern", {{20, shown(DB(skippedPattern))}});
-    for (const auto& [number, points] : {std::pair(97, WORK(log.pointState)), std::pair(154, WORK(master.alarms.alarmPoint))}) {
-        screens[number] = Live(EnableScreen("Alarm Status     #'s", {0, kStatusPoints / 8}));
-        for (int row = 0; PanelLine & line : screens[number].pages[0].lines)
-            line.items = Line("", {{30, Flags(points).Moved(8 * row++)}}).items;
-    }
-    AddLogs(screens);
+             {181, 99, 0, 0, kSummaryScreen, 52, 191, 0, 296});
+    screens[kSummaryScreen] = Summary();
+    screens[39] = RingStatusScreen();
+    screens[181] = OverlapStatusPage("Overlap  .A1..B2..C3..D4..E5..F6..G7.H8>")
+                       .Beside(OverlapStatusPage("<Overlap .I9.J10.K11.L12.M13.N14.O15.P16"));
+    screens[52] = InputsAndInhibits();
+    screens[191] = Across({"Faults  P..1...2...3...4...5...6...7...8", "Faults  P..9..10..11..12..13..14..15..16"},
+                          {11, 4, sizeof(uint16_t)},
+                          {{"Timer", Number(WORK(monitor.phaseSecondCounter[0]), 9999).Shown()},
+                           {"Duration", Figure(WORK(monitor.phaseDuration[0]))}})
+                       .Live()
+                       .Help(kControllerFaultHelp);
+    screens[296] = ScreenCalls();
+    AddCoordinationStatus(screens);
 }
 
 } // namespace caldrin

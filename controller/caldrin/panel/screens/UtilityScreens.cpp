@@ -1,192 +1,186 @@
 #include "database/Presets.h"
 #include "panel/screens/Screens.h"
+#include "PlatformHooks.h"
 
 namespace caldrin {
 namespace {
 
-constexpr int kFlashUtilities = 303, kHighestLevel = 9;
+constexpr uint16_t kInitWarning = 35, kDatakeyWarning = 298;
 
-bool StartLogin(PanelEngine& panel) {
-    EditArea(panel).typedCode = EditArea(panel).loginUser = 0;
+bool OpenInitDatabaseMenu(PanelEngine& panel) {
+    return RunTimerIsOff(panel);
+}
+
+bool ClearInitSelection(PanelEngine& panel) {
+    EditArea(panel).databasePreset = kNoAction;
     return true;
 }
 
-bool CheckAccessCode(PanelEngine& panel) {
+bool OpenFlashUtilities(PanelEngine& panel) {
+    return ClearInitSelection(panel) && RunTimerIsOff(panel);
+}
+
+bool OpenInitWarning(PanelEngine& panel) {
     panel.PanelCommitPending();
-    Controller& c = Of(panel);
-    const uint8_t user = EditArea(panel).loginUser;
-    const uint16_t typed = std::exchange(EditArea(panel).typedCode, 0);
-    const bool matches = user && c.db.accessCodeTable[user - 1].code == typed;
-    panel.state.accessLevel = matches ? c.db.accessCodeTable[user - 1].level : AnyAccessCode(c.db) ? 0 : kLevelWithoutCodes;
-    if (matches) c.work.panel.loginUser = user, c.work.panel.loggedIn = 1;
-    return matches;
-}
-
-bool OpenAccessCodes(PanelEngine& panel) {
-    return panel.state.accessLevel >= kHighestLevel || !AnyAccessCode(Of(panel).db) || panel.RefuseAccess();
-}
-
-bool ShowResult(PanelEngine& panel, std::string_view text,
-                std::string_view lastRow = "               ESC-Return               ") {
-    for (int row = 2; row < PanelDisplay::kRows; ++row) panel.PanelPrintAt(0, row, PanelText::Of("%40s", ""));
-    panel.PanelPrintAt(0, 4, text);
-    panel.PanelPrintAt(0, 7, lastRow);
+    panel.OpenScreen(kInitWarning);
     return true;
 }
 
 bool InitDatabasePreset(PanelEngine& panel) {
     const auto preset = DatabasePreset(EditArea(panel).databasePreset);
-    if (preset == kNoAction) return false;
-    if (preset != kFullClear && panel.state.accessLevel < kEntryLevel) return panel.RefuseAccess();
+    if (preset == kNoAction || (preset != kFullClear && !MayChangeSettings(panel))) return false;
     LoadDatabasePreset(Of(panel), preset);
-    Of(panel).database.DatabaseNoteChange(kWholeDatabaseChanged);
-    Of(panel).work.plan.planReloadCountdown = 5;
-    panel.RequestTone(Tone::Stored);
-    return !ShowResult(panel, "        Initialization Complete        ", "ESC-Continue");
+    if (preset != kFullClear && preset != kNoTables) panel.RequestTone(Tone::Stored);
+    CompleteInitialization(panel);
+    return false;
 }
 
-bool ShowImageResult(PanelEngine& panel, int failure) {
-    return ShowResult(panel, failure ? "          Error Accessing Image         " : "                Complete                ");
+void AddInitialization(Screens& screens) {
+    const Field preset =
+        Choice(EDIT(databasePreset),
+               "NO ACTION|FULL-CLEAR|FULL-STD8|FULL-DIAMD||FULL-GATE|FULL-NYSDOT 8|FULL-NYSDOT 0|FULL-MODE 7|FULL-CALTRANS");
+    screens[30] = Menu("Initialize Database", {"1.Initialize"}, {{31, ClearInitSelection}});
+    screens[31] = Lines("Initialize Database", {PresetLine(preset.OpenToAll().After(OpenInitWarning))});
+    screens[34] =
+        Lines("Clear & Initial Controller", {PresetLine(preset.OpenToAll().After(OpenInitWarning))}).OnEntry(ClearInitSelection);
+    screens[kInitWarning] = PresetWarning("Initialize Database", preset, InitDatabasePreset).Help(kUtilityHelp);
+    screens[36] = PresetWarning("CAUTION:  You are about to initialize", preset, InitDatabasePreset);
 }
 
 bool ArmImageCapture(PanelEngine& panel) {
     Of(panel).work.panel.image.imageDumpArmed = 1;
     Of(panel).work.panel.image.imageDumpTriggered = 0;
-    return ShowImageResult(panel, 0);
-}
-bool SaveControllerImage(PanelEngine& panel) {
-    return ShowImageResult(panel, WriteImageDump(Of(panel)));
-}
-bool LoadControllerImage(PanelEngine& panel) {
-    return RunTimerIsOff(panel) && ShowImageResult(panel, ReadImageDump(Of(panel)));
-}
-
-constexpr const char* kFileFailure = "          Error Accessing File          ";
-bool BackupDatabaseToFlash(PanelEngine& panel) {
-    return RunTimerIsOff(panel) &&
-           ShowResult(panel,
-                      Of(panel).database.DatabaseBackupWrite() ? kFileFailure : "    Database Successfully Backed Up     ");
-}
-bool RestoreDatabaseFromFlash(PanelEngine& panel) {
-    constexpr const char* kResults[] = {"    Database Successfully Restored      ", "       Database Version Mismatch        ",
-                                        kFileFailure};
-    return RunTimerIsOff(panel) && ShowResult(panel, kResults[Of(panel).database.DatabaseBackupRead()]);
-}
-
-int RemovalCode() {
-    static const int removalCode = std::atoi(ControllerSettings().ReadString("Panel", "RemovalCode", "6483").c_str());
-    return removalCode;
-}
-
-bool RemoveSoftware(PanelEngine& panel) { // the command is meant for a controller's disk: it is logged, never run
-    panel.PanelCommitPending();
-    if (EditArea(panel).typedCode == RemovalCode()) std::fputs("del /f0/opexec;deldir -q /f0/BRENIX;break\n", stderr);
+    ShowImageResult(panel, 0);
     return true;
 }
 
-bool ClearControllerFault(PanelEngine& panel) {
-    MonitorState& monitor = Of(panel).work.monitor;
-    monitor.phaseFault = monitor.phaseFaultPrev = monitor.preemptFault = monitor.cycleFailFlag = monitor.alarmServiceFault =
-        monitor.alarmCycleFail = 0;
-    ClearCabinetFaultState(Of(panel));
-    std::ranges::fill(monitor.phaseSecondCounter,
-                      std::max<uint16_t>(Of(panel).db.monitorSettings.cycleFaultTime, monitor.cycleLimit));
-    panel.RequestTone(Tone::Stored);
-    return false;
+bool SaveControllerImage(PanelEngine& panel) {
+    ShowImageResult(panel, WriteImageDump(Of(panel)));
+    return true;
 }
 
-template <uint8_t LogState::*kRequest, uint8_t kValue> bool ClearLog(PanelEngine& panel) {
-    Of(panel).work.log.*kRequest = kValue;
-    for (int row : {2, 3}) panel.PanelPrintAt(0, row, PanelText::Of("%-40s", row == 3 ? "          DONE" : ""));
-    panel.RequestTone(Tone::Stored);
-    return false;
+bool LoadControllerImage(PanelEngine& panel) {
+    if (!RunTimerIsOff(panel)) return false;
+    ShowImageResult(panel, ReadImageDump(Of(panel)));
+    return true;
 }
 
-PanelScreen Confirmation(const char* title, const char* first, const char* second, Routine action) {
-    return Notice(title, {"", first, second, "", "", "", "ENT-Continue  ESC-Return"}, action);
+void AddTriggers(Screens& screens) {
+#define TRIGGERS(member) DB(imageTriggers.member)
+#define IMAGE(member) WORK(panel.image.member)
+    const auto both = [](const char* label, const Field& field) {
+        return Line(PanelText::Of("%-19s@           @", label), field.Times(2));
+    };
+    const auto word = [](Datum datum) { return Number(datum, UINT32_MAX); };
+    const auto flag = [](Datum datum) { return OnOff(datum, "NO|YES").Right().Shown(); };
+    const PanelLine heading = Line("           Trigger 1   Trigger 2");
+    screens[216] = Lines("Image Dump Trigger Setup",
+                         {both("offset", word(TRIGGERS(triggerOffset[0]))), both("mask", word(TRIGGERS(triggerMask[0]))),
+                          both("value", word(TRIGGERS(triggerValue[0]))),
+                          both("func", Choice(TRIGGERS(triggerFunction[0]), "OFF|=|!=|<|<=|>|>=").Right()),
+                          both("result", flag(IMAGE(statusCopy[0].triggerResult[0]))),
+                          Line("latch:    @           write:   @", {Bit(TRIGGERS(triggerFlags), 0, "NO|YES").Right(),
+                                                                    Bit(TRIGGERS(triggerFlags), 1, "NO|YES").Right()})})
+                       .Subtitle(heading)
+                       .Live();
+    screens[217] =
+        Lines("Image Dump Trigger Status",
+              {both("avalue", word(IMAGE(triggerActual[0])).Shown()), both("tvalue", word(IMAGE(triggerTarget[0])).Shown()),
+               both("result", flag(IMAGE(statusCopy[1].triggerResult[0]))), Line(""),
+               Line("io    @   armed    @  trig'd   @",
+                    {flag(IMAGE(statusCopy[1].ioTriggerActive)), flag(IMAGE(imageDumpArmed)), flag(IMAGE(imageDumpTriggered))})})
+            .Subtitle(heading)
+            .Live();
 }
 
-void AddImageScreens(Screens& screens) {
+void AddImages(Screens& screens) {
     screens[274] = Menu("Image Dump Utilities", {"1.Arm           4.Triggers     7.Status", "2.Save Image", "3.Load Image"},
                         {275, 276, 277, 216, 0, 0, 217});
-    screens[275] = Confirmation("Arm Controller Image", "WARNING: Arming image capture will", "overwrite the stored image.",
+    screens[275] = Confirmation("Arm Controller Image", {"WARNING: Arming image capture will", "overwrite the stored image."},
                                 ArmImageCapture);
-    screens[276] = Confirmation("Save Controller Image", "WARNING: You are about to overwrite the", "currently stored image.",
+    screens[276] = Confirmation("Save Controller Image", {"WARNING: You are about to overwrite the", "currently stored image."},
                                 SaveControllerImage);
-    screens[277] = Notice("Load Controller Image",
-                          {"", "WARNING:Loading image can cause improper", "operation. If you choose to load an",
-                           "image, then before operating the", "intersection, clear & init database", "and cycle power.",
-                           "ENT-Continue  ESC-Return"},
-                          LoadControllerImage);
-    const auto word = [](Datum datum) { return Number(datum, UINT32_MAX); };
-    screens[216] = Form("Image Dump Trigger Setup", 10,
-                        {{"offset", word(DB(imageTriggers.triggerOffset[0])), 2, 4},
-                         {"mask", word(DB(imageTriggers.triggerMask[0])), 2, 4},
-                         {"value", word(DB(imageTriggers.triggerValue[0])), 2, 4},
-                         {"func", Choice(DB(imageTriggers.triggerFunction[0]), "OFF       |=|!=|<|<=|>|>="), 2},
-                         {"latch:", Bit(DB(imageTriggers.triggerFlags), 0, "NO|YES")},
-                         {"write:", Bit(DB(imageTriggers.triggerFlags), 1, "NO|YES")}});
-    const auto flag = [](Datum datum) { return OnOff(datum, "NO        |YES").Shown(); };
-    screens[217] = Live(Form("Image Dump Trigger Status", 10,
-                             {{"armed", flag(WORK(panel.image.imageDumpArmed))},
-                              {"trig'd", flag(WORK(panel.image.imageDumpTriggered))},
-                              {"io", flag(WORK(panel.image.ioTriggerActive))},
-                              {"result", flag(WORK(panel.image.triggerResult[0])), 2},
-                              {"avalue", word(WORK(panel.image.triggerActual[0])).Shown(), 2, 4},
-                              {"tvalue", word(WORK(panel.image.triggerTarget[0])).Shown(), 2, 4}}));
+    screens[277] = Confirmation("Load Controller Image",
+                                {"WARNING:Loading image can cause improper", "operation. If you choose to load an",
+                                 "image, then before operating the", "intersection, clear & init database", "and cycle power."},
+                                LoadControllerImage);
+    AddTriggers(screens);
+}
+
+bool OpenDatakeyWarning(PanelEngine& panel) {
+    panel.PanelCommitPending();
+    panel.OpenScreen(kDatakeyWarning);
+    return true;
+}
+
+bool TransferWithDatakey(PanelEngine& panel) {
+    if (!RunTimerIsOff(panel)) return false;
+    const bool done = panel.unit.database.DatabaseTransfer(TransferDirection(EditArea(panel).transferDirection));
+    PanelPrintAt(panel.unit.display, 0, 4, done ? "                Complete" : "        Error Accessing Datakey");
+    return true;
+}
+
+void AddBackups(Screens& screens) {
+    screens[303] = Menu("Flash Utilities", {"1.Backup Database", "2.Restore Database"}, {304, 305});
+    screens[304] =
+        Confirmation("Backup Database To Flash", {"WARNING: The current backup will", "be overwritten."}, BackupDatabaseToFlash);
+    screens[305] =
+        Confirmation("Restore Database From Flash", {"WARNING: The database will", "be overwritten."}, RestoreDatabaseFromFlash);
+    screens[297] = Form("Datakey Utilities", 19,
+                        {{"Database", Choice(EDIT(transferDirection), "TO KEY|FROM KEY").After(OpenDatakeyWarning)}});
+    screens[kDatakeyWarning] =
+        Confirmation("Datakey Utilities", {"WARNING: The receiving database will", "be overwritten."}, TransferWithDatakey);
+}
+
+// The command is meant for a controller's disk: it is logged, never run.
+bool RemoveSoftware(PanelEngine& panel) {
+    panel.PanelCommitPending();
+    if (std::exchange(EditArea(panel).typedRemovalCode, 0) == Of(panel).panelCodes.removalCode)
+        std::fputs("del /f0/opexec;deldir -q /f0/BRENIX;break\n", stderr);
+    return true;
+}
+
+Screen SoftwareRemoval() {
+    const Composer prompt = [](PanelEngine& panel, int) {
+        return PanelText::Of("Enter the Code (%d):", Of(panel).panelCodes.removalCode);
+    };
+    return Lines(
+        "\aWARNING WARNING WARNING WARNING WARNING",
+        {Line(""), Line("The software will be completely removed."), Line("This will take a few minutes."), Line(""),
+         Line("                     @    @", {Text(prompt, 22), Number(EDIT(typedRemovalCode), 9999).After(RemoveSoftware)}),
+         Line(""), Line("WARNING WARNING WARNING WARNING WARNING")});
+}
+
+bool ClearControllerFault(PanelEngine& panel) {
+    Controller& c = Of(panel);
+    MonitorState& monitor = c.work.monitor;
+    PanelStub();
+    ClearCabinetFaultState(c);
+    monitor.alarmServiceFault = monitor.alarmCycleFail = 0;
+    c.work.rings.ringStartupResult = 0; // the next start checks the rings again
+    const uint16_t cycleFaultTime = c.db.monitorSettings.cycleFaultTime;
+    std::ranges::fill(monitor.phaseSecondCounter, cycleFaultTime ? cycleFaultTime : monitor.cycleLimit);
+    panel.RequestTone(Tone::Stored);
+    return false;
 }
 
 } // namespace
 
 void AddUtilityScreens(Screens& screens) {
-    screens[91] = Menu(
-        "Login and Utilities",
-        {"1.Login     4.Init DBase 7.Clear Fault", "2.SetAccess 5.ImageUtils 8.Reserved     ",
-         "3.FlashUtils             9.Remove Softwr"},
-        {{92, StartLogin}, {93, OpenAccessCodes}, {kFlashUtilities, RunTimerIsOff}, {30, RunTimerIsOff}, 274, 0, 204, 0, 77});
-    screens[92] = Form("", 15,
-                       {{"Enter User #:", Number(EDIT(loginUser), 64, 1).OpenToAll()},
-                        {"Access Code:", Number(EDIT(typedCode), 9999).As(Style::Masked).OpenToAll().After(CheckAccessCode)}});
-    screens[93] = Down("Access   .#..Code..Level", {64, sizeof(AccessCodeRecord), 1, 10},
-                       {{16, Number(DB(accessCodeTable[0].code), 9999).As(Style::Masked)},
-                        {23, Choice(DB(accessCodeTable[0].level), "NONE|||ENTRY||DIAG||SW LD||SECUR")}});
-    screens[93].pages[0].lines[0].labels.push_back({0, "Codes"});
-
-    const Field preset =
-        Choice(EDIT(databasePreset),
-               "NO ACTION|FULL-CLEAR|FULL-STD8|FULL-DIAMD||FULL-GATE|FULL-NYSDOT 8|FULL-NYSDOT 0|FULL-MODE 7|FULL-CALTRANS");
-    const Routine ClearInitSelection = [](PanelEngine& panel) { return EditArea(panel).databasePreset = kNoAction, true; };
-    const Routine OpenInitWarning = [](PanelEngine& panel) { return panel.PanelCommitPending(), panel.OpenScreen(35), true; };
-    screens[30] = Menu("Initialize Database", {"1.Initialize"}, {{31, ClearInitSelection}});
-    screens[31] = Form("Initialize Database", 12, {{"Selection:", preset.OpenToAll().After(OpenInitWarning)}});
-    screens[35] = Confirmation("Initialize Database", "WARNING: You are about to overwrite the", "current database settings.",
-                               InitDatabasePreset);
-    screens[35].pages[0].lines[0] = Line("Selection:", {{24, preset.Shown()}});
-
-    screens[kFlashUtilities] = Menu("Flash Utilities", {"1.Backup Database", "2.Restore Database"}, {304, 305});
-    screens[304] =
-        Confirmation("Backup Database To Flash", "WARNING: The current backup will", "be overwritten.", BackupDatabaseToFlash);
-    screens[305] =
-        Confirmation("Restore Database From Flash", "WARNING: The database will", "be overwritten.", RestoreDatabaseFromFlash);
-    screens[77] =
-        Lines("\aWARNING WARNING WARNING WARNING WARNING",
-              {Line(""), Line("The software will be completely removed."), Line("This will take a few minutes."), Line(""),
-               Line(PanelText::Of("Enter the Code (%d):", RemovalCode()).chars,
-                    {{26, Number(EDIT(typedCode), 9999).After(RemoveSoftware)}}),
-               Line(""), Line("WARNING WARNING WARNING WARNING WARNING")});
-    screens[204] = Notice("Clear Controller Fault", {"", "Press ENTR to Clear a Fault ..."}, ClearControllerFault);
-    AddImageScreens(screens);
-
-    screens[67] = Menu("   Events    |   Alarms    |  Evts/Alrms",
-                       {"1.Enable     |4.Enable     |7.Enables", "2.Show Buffr |5.Show Buffr |8.Status",
-                        "3.Clear Buffr|6.Clear Buffr|9.Show Dets"},
-                       {95, 163, 194, 68, 157, 195, 257, 97, 160});
-    const auto question = {"", "press Enter to begin...", "press ESC to go back..."};
-    screens[194] = Notice("CAUTION: This function clears all Events", question, ClearLog<&LogState::clearAllRequest, 40>);
-    screens[195] = Notice("CAUTION:  This function clears all Alarms", question, ClearLog<&LogState::clearBufferRequest, 20>);
-    screens[184] =
-        Notice("CAUTION: This clears Master alarms and", {"events.  Press Enter to begin...", "press ESC to go back..."},
-               ClearLog<&LogState::alarmLogClearRequest, 15>);
+    screens[91] =
+        Menu("Login and Utilities",
+             {"1.Login     4.Init DBase 7.Clear Fault", "2.SetAccess 5.ImageUtils 8.Reserved     ",
+              "3.FlashUtils             9.Remove Softwr"},
+             {{92, StartLogin}, {93, OpenAccessCodes}, {303, OpenFlashUtilities}, {30, OpenInitDatabaseMenu}, 274, 0, 204, 0, 77})
+            .Help(kUtilityHelp);
+    screens[92] = LoginScreen(WORK(panel.engine.loginEntry));
+    screens[93] = AccessCodeScreen(DB(accessCodeTable));
+    screens[77] = SoftwareRemoval();
+    screens[204] = Notice("Clear Controller Fault", {"", "Press ENTR to Clear a Fault ..."}, ClearControllerFault)
+                       .Help(kControllerFaultHelp);
+    AddInitialization(screens);
+    AddImages(screens);
+    AddBackups(screens);
 }
 
 } // namespace caldrin

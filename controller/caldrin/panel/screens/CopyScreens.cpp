@@ -1,0 +1,89 @@
+#include "panel/screens/Screens.h"
+
+// One record's whole program onto another.
+namespace caldrin {
+namespace {
+
+enum CopyKind : uint8_t { kCopyPhase, kCopyDetector, kCopyDayPlan };
+
+bool OpenCopy(PanelEngine& panel, CopyKind kind) {
+    FrontPanelState& copy = Of(panel).work.panel;
+    copy.copyFrom = copy.copyTo = 0;
+    copy.copyKind = kind;
+    return true;
+}
+
+void CopyProgramRecords(Controller& c) {
+    ControllerDatabase& db = c.db;
+    const int from = c.work.panel.copyFrom - 1, to = c.work.panel.copyTo - 1;
+    switch (c.work.panel.copyKind) {
+    case kCopyPhase: db.phase[to] = db.phase[from]; break;
+    case kCopyDayPlan: db.dayPlan[to] = db.dayPlan[from]; break;
+    case kCopyDetector: db.vehicleDetector[to] = db.vehicleDetector[from]; db.enhancedDetector[to] = db.enhancedDetector[from];
+    }
+}
+
+bool StoreCopySource(PanelEngine& panel) {
+    panel.PanelCommitPending();
+    Of(panel).work.panel.copyTo = 0;
+    panel.RequestTone(Tone::KeyTaken);
+    panel.RequestPaint(Paint::Screen);
+    return true;
+}
+
+bool TakeTarget(PanelEngine& panel) { // false: there is nothing to copy yet
+    panel.PanelCommitPending();
+    return Of(panel).work.panel.copyFrom && Of(panel).work.panel.copyTo;
+}
+
+bool StoreCopyTarget(PanelEngine& panel) {
+    if (!TakeTarget(panel)) return false;
+    CopyProgramRecords(Of(panel));
+    panel.NoteChange();
+    return true;
+}
+
+bool CopyRecordReset(PanelEngine& panel) {
+    return StoreCopySource(panel);
+}
+
+bool CopyRecordHandler(PanelEngine& panel) {
+    if (!TakeTarget(panel)) return false;
+    Controller& c = Of(panel);
+    c.db.master.systemDetectorTable[c.work.panel.copyTo - 1] = c.db.master.systemDetectorTable[c.work.panel.copyFrom - 1];
+    panel.NoteChange();
+    return true;
+}
+
+bool ClearCopyNumbers(PanelEngine& panel) {
+    return OpenCopy(panel, {});
+}
+
+Screen CopyScreen(const char* title, int records, Routine storeSource = StoreCopySource, Routine storeTarget = StoreCopyTarget) {
+    return Lines(title, {Line("   From #:  @     To #:  @", {Number(WORK(panel.copyFrom), records, 1).After(storeSource),
+                                                             Number(WORK(panel.copyTo), records, 1).After(storeTarget)})});
+}
+
+} // namespace
+
+bool OpenPhaseCopy(PanelEngine& panel) {
+    return OpenCopy(panel, kCopyPhase);
+}
+
+bool OpenDetectorCopy(PanelEngine& panel) {
+    return OpenCopy(panel, kCopyDetector);
+}
+
+bool OpenDayPlanCopy(PanelEngine& panel) {
+    return OpenCopy(panel, kCopyDayPlan);
+}
+
+void AddCopyScreens(Screens& screens) {
+    screens[171] = CopyScreen("Copy Phase Program", kPhases);
+    screens[172] = CopyScreen("Copy Vehicle Detector Progam", kDetectors);
+    screens[173] = CopyScreen("Copy DayPlan Progam", std::extent_v<decltype(ControllerDatabase::dayPlan)>);
+    screens[188] =
+        CopyScreen("Copy System Detector Data", kSystemDetectors, CopyRecordReset, CopyRecordHandler).OnEntry(ClearCopyNumbers);
+}
+
+} // namespace caldrin
