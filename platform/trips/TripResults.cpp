@@ -178,7 +178,8 @@ Alternative ReadAlternative(const XmlRecord& structure, const XmlRecord& volume)
 } // namespace
 
 bool IsDailyPeriod(std::string_view periodName) {
-    return periodName.ends_with(" Average Daily Trips");
+    return periodName == "Weekday Average Daily Trips" || periodName == "Friday Average Daily Trips" ||
+           periodName == "Saturday Average Daily Trips" || periodName == "Sunday Average Daily Trips";
 }
 
 void WriteTripResults(const TripResults& results, XmlElement& root) {

@@ -223,9 +223,9 @@ PreviewTable PhaseTable(const Staging& staging) {
             add("Recall Mode", [&](int phase) { return TCPhase::RecallName(staging.StagedRecall(phase)); });
         add(time.caption, [&](int phase) { return FloatToStrFixed(time.decimals, time.of(staging, phase)); });
     }
-    add("Dual entry", [&](int phase) { return staging.Phase_Times_And_Options_Dual_Entry[phase] == 1 ? "Yes" : "No"; });
+    add("Dual entry", [&](int phase) { return staging.Phase_Times_And_Options_Dual_Entry[phase] == 1 ? kFlagSet : kFlagClear; });
     if (std::ranges::any_of(phases, isReference))
-        add("Reference Phase", [&](int phase) { return isReference(phase) ? "Yes" : "No"; });
+        add("Reference Phase", [&](int phase) { return isReference(phase) ? kFlagSet : kFlagClear; });
     return rows;
 }
 

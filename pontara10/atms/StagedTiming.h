@@ -19,6 +19,8 @@ IntegrationResults CheckStagedTiming(const TATMSStaging& staging, const TCNetwor
 void ApplyStagedTiming(const TATMSStaging& staging, TSNetwork& net, int node, int controllerId);
 
 // The timing as a user is shown it: rows of texts, the first of each its label.
+// A flag's cell holds one of the two marks.
+constexpr const char *kFlagSet = "[x]", *kFlagClear = "[ ]";
 using PreviewTable = std::vector<std::vector<std::string>>;
 PreviewTable RingAndBarrierTable(const TATMSStaging& staging); // a heading, then rings A to D
 PreviewTable PhaseTable(const TATMSStaging& staging);          // a column for each phase

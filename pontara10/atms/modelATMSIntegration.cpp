@@ -3,6 +3,7 @@
 #include "Folders.h"
 #include "JsonText.h"
 #include "PonNetworkSUnit.h"
+#include "Prompts.h"
 #include "SafeFileWriter.h"
 
 namespace {
@@ -38,26 +39,28 @@ private:
 };
 constexpr const char *kViewed = "viewedguids.dat", *kImported = "importedguids.dat";
 
-TDateTime ReadLastModified(const std::string& text) { // 0 for what is no date
+std::optional<TDateTime> ReadLastModified(const std::string& text) {
     DateFields utc;
     try {
         if (std::sscanf(text.c_str(), "%4d-%2d-%2dT%2d:%2d:%2d", &utc.year, &utc.month, &utc.day, &utc.hour, &utc.minute,
                         &utc.second) == 6)
             return UtcToLocalTime(EncodeDateTime(utc));
     } catch (const RangeError&) {}
-    return 0;
+    return std::nullopt;
 }
 
-ExchangeFile ReadFileRecord(const std::string& record, const std::string& bucket) {
+ExchangeFile ReadFileRecord(const std::string& record, const std::string& bucket, bool showErrors) {
     const JsonValue object = ParseJsonObject(record).object;
     const auto text = [&](const char* key) { return object.Find(key) ? object.Find(key)->text : ""; };
+    const std::optional<TDateTime> uploadedOn = ReadLastModified(text("LastModified"));
+    if (!uploadedOn && showErrors) Prompts().Message({text("LastModified") + " is invalid as a date and time."});
     return {text("Id"),
             bucket,
             text("ATMSControllerID"),
             text("IntersectionName"),
             text("NoteInfo"),
             text("CreatedByApp"),
-            ReadLastModified(text("LastModified"))};
+            uploadedOn.value_or(0)};
 }
 
 } // namespace
@@ -70,6 +73,7 @@ int ExchangeFile::ControllerNumber() const {
 TATMSIntegration::TATMSIntegration(std::unique_ptr<IKvIntegration> service) : fIntegration(std::move(service)) {}
 
 bool TATMSIntegration::Init(bool aShowErrors) {
+    fIntegration->Init((ProgramFolder() / "Pontara10.exe.config").string());
     FATMSStaging.reset();
     for (TModelBase* model : GetRequiredModels())
         if (!FNetwork) FNetwork = dynamic_cast<TSNetwork*>(model);
@@ -92,7 +96,7 @@ std::vector<ExchangeFile> TATMSIntegration::GetFiles(const std::string& bucketGu
     const GuidList viewed(kViewed), imported(kImported);
     std::vector<ExchangeFile> files;
     for (const std::string& record : Split(Ask("GetFiles", [&] { return fIntegration->GetFiles(bucketGuid); }), '`')) {
-        ExchangeFile& file = files.emplace_back(ReadFileRecord(record, bucketGuid));
+        ExchangeFile& file = files.emplace_back(ReadFileRecord(record, bucketGuid, FShowErrors));
         if (viewed.Has(file.FileGUID) || file.IsOwn())
             file.status = imported.Has(file.FileGUID) ? ExchangeFile::Imported : ExchangeFile::Seen;
     }

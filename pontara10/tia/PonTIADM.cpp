@@ -62,7 +62,9 @@ void TdmTIA::DoInitializeTIATables() {
     static const std::string qryClearTIATables = DeletionsFrom(ofNoDevelopment, "TIA_ID = :TIA_ID") +
                                                  DeletionsFrom(kDevelopmentTables, "TIA_ID = :TIA_ID") +
                                                  "DELETE FROM TIA WHERE RecID = :TIA_ID";
-    if (iTIAID >= 0) Run(qryClearTIATables);
+    const std::string label =
+        "TdmTIA.DoInitializeTIATables - Error clearing TIA data by process ID " + std::to_string(ProcessId());
+    if (iTIAID >= 0) Run({qryClearTIATables, label});
     iTIAID = -1;
     InsTIA(ProcessId(), "");
 }
@@ -148,9 +150,13 @@ void TdmTIA::InsRoutes(int DevID, int RouteID, int NodeID, int RtOrder) {
     Run(qryInsRoutes, DevID, RouteID, NodeID, RtOrder);
 }
 
+void TdmTIA::DoClearRoutePath(int RouteID) {
+    Run(qryClearRoute, RouteID);
+}
+
 void TdmTIA::StoreRoutePath(const RouteDetails& route, const RouteList& path) {
     Atomically([&] {
-        Run(qryClearRoute, route.RouteID);
+        DoClearRoutePath(route.RouteID);
         for (int order = 0; const int node : path) InsRoutes(route.DevID, route.RouteID, node, ++order);
     });
 }

@@ -86,6 +86,7 @@ public:
     RouteList RoutePath(int RouteID);
     std::map<int, RouteList> RoutePaths(); // of all routes that have one
     void InsRoutes(int DevID, int RouteID, int NodeID, int RtOrder);
+    void DoClearRoutePath(int RouteID);
     void StoreRoutePath(const RouteDetails& route, const RouteList& path); // in place of the former one
 
     // Distribution and assignment

@@ -52,7 +52,7 @@ void TdmTIA::CalcPassByVolume(int aDevID) {
         Run(qryDeleteTIAPassByAssn, aDevID);
         for (const bool inbound : {true, false})
             Run(qryInsertIntoTIATripAssn, inbound ? trips.TotIn : trips.TotOut, aDevID, inbound);
-        for (const SqlRow& row : Rows(qryGetPassByDist, aDevID)) {
+        for (const SqlRow& row : Rows({qryGetPassByDist, "TdmTIA.CalcPassByVolume - GetVolume"}, aDevID)) {
             const double percent = row.Int("Omit") ? 0 : static_cast<float>(row.Real("PercInOut"));
             Run(qryInsertIntoTIAPassByAssn, Round(percent / 100 * trips.PbIn), row["RecID"]);
         }
@@ -71,11 +71,12 @@ void TdmTIA::InsertVolume(const Statement& insert, std::vector<SqlValue> ids, co
 }
 
 void TdmTIA::InsTIAInitialVolumes() {
-    Atomically([this] {
+    const Statement insert{qryInsertIntoTIAVolume, "TdmTIA.InsTIAInitialVolumes running qryInsTIAInitialVolumes"};
+    Atomically([&] {
         Run(qryClearTIAVolume);
         for (const SqlRow& route : Rows(qryGetInboundRoutes))
             for (const PossibleMovements* movement : PossMove.Through(IntOf(route, "VolNodeID")))
-                InsertVolume(qryInsertIntoTIAVolume, {route["DevID"], route["RouteID"]}, *movement, movement->PHFVol);
+                InsertVolume(insert, {route["DevID"], route["RouteID"]}, *movement, movement->PHFVol);
     });
 }
 
@@ -98,7 +99,8 @@ void TdmTIA::DoCalcTIAVols() {
 void TdmTIA::InsTIAPBVolumesNoRoute(int DevID, int drivewayNode, int PBNodeID, int ConnNodeID) {
     const std::vector<const PossibleMovements*> movements = PossMove.Through(ConnNodeID);
     const auto add = [&](const PossibleMovements& movement, int64_t trips) {
-        InsertVolume(qryInsertIntoTIAPassByVolume, {int64_t{DevID}}, movement, trips);
+        InsertVolume({qryInsertIntoTIAPassByVolume, "TdmTIA.InsTIAPBVolumesNoRoute running qryInsTIAPBVolumesNoRoute"},
+                     {int64_t{DevID}}, movement, trips);
     };
     for (const SqlRow& row : Rows(qryGetPassByAssn, DevID)) {
         if (row.Int("NodeID") != drivewayNode) continue;
@@ -116,5 +118,5 @@ void TdmTIA::InsTIAPBVolumesNoRoute(int DevID, int drivewayNode, int PBNodeID, i
 }
 
 void TdmTIA::RollupVolumes() {
-    Run(qryCalcSumVolume);
+    Run({qryCalcSumVolume, "TfrmTIA.DoCalcVolumesToBeSentBackToPontara.RollupVolumes"});
 }

@@ -61,9 +61,10 @@ int TdmTIADevelopment::DevelopmentRecordCount() {
 }
 
 int TdmTIADevelopment::SaveDev(const TDevelopment& aDev) {
-    return db.Insert(qrySaveDev, aDev.Name, aDev.Desc, aDev.Owner, aDev.Designer, aDev.Engineer, aDev.Builder, aDev.Analyst,
-                     DateValue(std::trunc(aDev.ODate)), DateValue(std::trunc(aDev.ADate)), aDev.P1.x, aDev.P1.y, aDev.P2.x,
-                     aDev.P2.y, aDev.Include, aDev.RouteTime, aDev.TGFileName, aDev.PassBy);
+    return db.Insert({qrySaveDev, "TdmTIADevelopment.DoDevelopmentInsert"}, aDev.Name, aDev.Desc, aDev.Owner, aDev.Designer,
+                     aDev.Engineer, aDev.Builder, aDev.Analyst, DateValue(std::trunc(aDev.ODate)),
+                     DateValue(std::trunc(aDev.ADate)), aDev.P1.x, aDev.P1.y, aDev.P2.x, aDev.P2.y, aDev.Include, aDev.RouteTime,
+                     aDev.TGFileName, aDev.PassBy);
 }
 
 void TdmTIADevelopment::DoDevelopmentInsert(const TDevelopment& aDev) {
@@ -81,7 +82,7 @@ void TdmTIADevelopment::DoDevelopmentUpdate(const TDevelopment& aDev) {
 
 void TdmTIADevelopment::DoDevelopmentDelete(const TDevelopment& aDev) {
     static const std::string qryDeleteDevelopment = DeletionsFrom(kDevelopmentTables, "DevID = :DevID");
-    db.Run(qryDeleteDevelopment, aDev.ID);
+    db.Run({qryDeleteDevelopment, "DoDevelopmentDelete"}, aDev.ID);
     DoDevelopmentsLoadFromDB(-1);
 }
 

@@ -60,7 +60,9 @@ std::vector<SqlRow> TIADatabase::Execute(const Statement& statement, const std::
         };
         batch.commands.size() > 1 ? Atomically(run) : run();
         return rows;
-    } catch (std::exception& e) { RaisePreparedException(e, MethodLabel(statement.caller.function_name())); }
+    } catch (std::exception& e) {
+        RaisePreparedException(e, statement.label.empty() ? MethodLabel(statement.caller.function_name()) : statement.label);
+    }
 }
 
 void TIADatabase::Atomically(const std::function<void()>& work) {

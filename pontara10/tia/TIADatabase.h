@@ -7,13 +7,15 @@
 //
 // :TIA_ID is always the current TIA. The other parameters take the call's arguments in the order in which the text first
 // names them. A text of several commands is a batch: it takes effect as a whole or not at all. Texts are UTF-8.
-// An error leaves as a prepared exception that names the calling method, such as "TdmTIA.InsRoutes".
+// An error leaves as a prepared exception under the statement's label, or else the calling method's: "TdmTIA.InsRoutes".
 class TIADatabase {
 public:
     struct Statement {
         template <typename Text>
         Statement(const Text& text, std::source_location at = std::source_location::current()) : sql(text), caller(at) {}
+        Statement(std::string_view text, std::string errorLabel) : sql(text), label(std::move(errorLabel)) {}
         std::string_view sql;
+        std::string label;
         std::source_location caller;
     };
 

@@ -65,6 +65,7 @@ constexpr auto qryGetDevelopmentRowCount = "SELECT COUNT(*) AS RecCount FROM TIA
 constexpr auto qryUpdateRouteTime = "UPDATE TIADev SET RouteTime = :RouteTime" OF_DEV;
 constexpr auto qryUpdatePassByTIADev = "UPDATE TIADev SET TIAData_PassBy = :PassBy" OF_DEV;
 constexpr auto qryUpdateInclude = "UPDATE TIADev SET Include = :Include" OF_DEV;
+constexpr auto qryGetTGFileName = "SELECT TGFileName FROM TIADev" OF_DEV;
 constexpr auto qryUpdateTGFileName = "UPDATE TIADev SET TGFileName = :TGFileName" OF_DEV;
 
 // ---- origins and driveways; both lists give RecID, number, node, description and approaches ----
@@ -100,6 +101,8 @@ constexpr auto qryInsTIARoute =
     "VALUES (:TIA_ID, :DevID, :OriginID, :DrivewayID, :Route, :Hide, :Define, :Inbound, :VolNodeID, :Vol, :PBNodeID)";
 constexpr auto qryUpdateTIARoute = "UPDATE TIARouting SET Hide = :Hide, Define = :Define, VolNodeID = :VolNodeID, Vol = :Vol, "
                                    "PBNodeID = :PBNodeID WHERE RouteID = :RouteID";
+constexpr auto qrySetVolumeTIARouting = "UPDATE TIARouting SET Vol = :Vol WHERE RouteID = :RouteID";
+constexpr auto qryUpdateDefineTIARouting = "UPDATE TIARouting SET Define = 0 WHERE RouteID = :RouteID";
 constexpr auto qryGetRoutesByDev = "SELECT * FROM TIARouting" OF_DEV " ORDER BY RouteID";
 constexpr auto qryGetRoutesByDirection = "SELECT * FROM TIARouting" OF_DEV " AND Inbound = :Inbound ORDER BY RouteID";
 constexpr auto qryGetRouteByID = "SELECT * FROM TIARouting WHERE RouteID = :RouteID";

@@ -30,7 +30,7 @@ void DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
     const std::vector<SitePoint> driveways = dmTIA.SitePoints(SiteKind::Driveway, DevID);
     TProgressInfo step{"", 0, static_cast<int>(2 * origins.size() * driveways.size())};
     dmTIA.Atomically([&] {
-        dmTIA.Run(qryDeleteRoute, DevID);
+        dmTIA.Run({qryDeleteRoute, "TfrmTIA.DoCalcRoutes"}, DevID);
         for (const SitePoint& origin : origins)
             for (const SitePoint& driveway : driveways)
                 for (const bool inbound : {true, false}) {
@@ -81,15 +81,17 @@ void DevelopmentTrips::DoCalcRoute(RouteDetails route) {
     dmTIA.StoreRoutePath(route, path);
 }
 
+// The stored path stays, and so do its two nodes.
+void DevelopmentTrips::DoUpdVol(RouteDetails route) {
+    const RouteList path = FindPath(route);
+    if (path.empty()) return;
+    TakeVolume(route, path);
+    dmTIA.Run({qrySetVolumeTIARouting, "TfrmTIA.DoUpdVol.DoUpdateTIAVolume"}, route.Vol, route.RouteID);
+}
+
 void DevelopmentTrips::DoUpdateRouteVolumes() {
-    for (RouteDetails route : dmTIA.Routes(DevID)) {
-        const RouteList path = route.Define ? RouteList() : FindPath(route);
-        if (path.empty()) continue;
-        RouteDetails fresh = route;
-        TakeVolume(fresh, path);
-        route.Vol = fresh.Vol; // the stored path stays, and so do its two nodes
-        dmTIA.UpdateRoute(route);
-    }
+    for (const RouteDetails& route : dmTIA.Routes(DevID))
+        if (!route.Define) DoUpdVol(route);
     dmTIA.InsTIAInitialVolumes();
 }
 
@@ -140,8 +142,9 @@ void DevelopmentTrips::DoCalculatePassBy() {
 // ---- volumes ----
 
 static void DoCalcPassByVolume(TdmTIA& dmTIA, const TCNetwork& net) {
-    dmTIA.Run(qryDeleteFromTIAPassByVolumes);
-    for (const SqlRow& driveway : dmTIA.Rows(qryGetDrivewayData)) {
+    dmTIA.Run({qryDeleteFromTIAPassByVolumes, "TfrmTIA.DoCalcPassByVolume running dmTIA.qryDeleteFromTIAPassByVolumes."});
+    for (const SqlRow& driveway :
+         dmTIA.Rows({qryGetDrivewayData, "TfrmTIA.DoCalcPassByVolume running dmTIA.qryGetDrivewayData."})) {
         const int node = IntOf(driveway, "NodeID");
         if (const auto connection = DoFindFirstIntersection(net, node))
             dmTIA.InsTIAPBVolumesNoRoute(IntOf(driveway, "DevID"), node, connection->nodeBefore,

@@ -25,6 +25,7 @@ public:
 
 private:
     RouteList FindPath(const RouteDetails& route);
+    void DoUpdVol(RouteDetails route);
     void TakeVolume(RouteDetails& route, const RouteList& path) const;
 
     TdmTIA& dmTIA;

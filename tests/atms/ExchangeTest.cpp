@@ -4,6 +4,7 @@
 #include "PonMapFrm.h"
 #include "PonNodeSUnit.h"
 #include "RibbonItem.h"
+#include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include "viewATMSImport.h"
@@ -128,6 +129,18 @@ TEST_F(Exchange, AFaultyFileIsRefusedWithItsReasonBeforeAnythingChanges) {
         bob.exchange.ImportStagingData(file, 1);
     }
     EXPECT_TRUE(bob.Bytes(folder / "after.pon") == before);
+}
+
+TEST_F(Exchange, AnUnreadableDateIsToldOfUnlessTheCheckRunsInTheBackground) {
+    const fs::path file = folder / "Exchange" / kBucket / kSample;
+    PutFile(file,
+            QString::fromStdString(FileContent(file)).replace("\"LastModified\": \"", "\"LastModified\": \"x").toStdString());
+    User bob(folder / "bob.ini");
+    ScriptedPrompts prompts{{mrOk}};
+    EXPECT_TRUE(bob.exchange.GetNewFilesAvailable());
+    bob.exchange.Init(true);
+    EXPECT_EQ(bob.exchange.GetFiles(kBucket).at(0).uploadedOn, 0);
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("Z is invalid ")));
 }
 
 TEST_F(Exchange, KeysAndIdsNeverBecomePaths) {

@@ -55,6 +55,13 @@ TEST_F(StudyWindow, AWholeStudyIsPickedTypedAndSaved) {
     EXPECT_EQ(Buttons(), "------");
     prompts.answers = {{mrOk}, {mrYes}, {mrOk}};
     Click({11, 13, 2, 14, 14});
+    SqlGrid& origins = *window->pnlOrigin->dbgOrigins;
+    origins.setFocus();
+    origins.setCurrentIndex(origins.model()->index(0, 1));
+    QTest::keyClick(&origins, Qt::Key_F2);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    QApplication::processEvents();
+    EXPECT_EQ(origins.currentIndex().row(), 1);
     window->pnlOrigin->rdoDriveways->click();
     Click({11, 20});
     EXPECT_THAT(prompts.asked,

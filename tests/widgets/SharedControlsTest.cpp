@@ -6,6 +6,7 @@
 #include "SqlGrid.h"
 #include "TemporaryFolder.h"
 #include <gtest/gtest.h>
+#include <QScrollBar>
 #include <QTest>
 
 TEST(FloatEdit, TakesOnlyKeysThatKeepItsTextANumber) {
@@ -36,6 +37,21 @@ TEST(FloatEdit, LeavingRoundsBoundsOrRestores) {
         EXPECT_EQ(edit.text().toStdString(), left);
     }
     EXPECT_EQ(seenOnExit, 0.125);
+}
+
+TEST(SqlGrid, ScrollBarsComeToRestAtEveryHeight) {
+    SqlGrid grid;
+    grid.SetColumns({{"Name", "Name", 3}, {"Share", "Share", 1}});
+    grid.SetRows(MakeSqlRows({"Name", "Share"}, {{"North", 1.0}, {"East", 2.0}, {"South", 3.0}, {"West", 4.0}}));
+    grid.ShowFooter(true);
+    grid.show();
+    for (int spare = 0; spare < 20; spare += 3) {
+        for (const QSize size : {QSize(400, grid.HeightFor(2)), QSize(380, grid.HeightFor(4) + spare)}) {
+            grid.resize(size);
+            for (int round = 0; round < 4; ++round) QCoreApplication::sendPostedEvents();
+        }
+        EXPECT_FALSE(grid.verticalScrollBar()->isVisible() || grid.horizontalScrollBar()->isVisible()) << spare;
+    }
 }
 
 TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {

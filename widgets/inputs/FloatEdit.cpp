@@ -90,7 +90,8 @@ void TFloatEdit::DoExit() {
     const auto typed = Parsed();
     if (!typed) return Refuse(Foldval);
     const double rounded = Rounded(*typed);
-    rounded<Fmin || rounded> Fmax ? Refuse(rounded) : SetValue(rounded);
+    if (rounded < Fmin || rounded > Fmax) return Refuse(rounded);
+    SetValue(rounded);
 }
 
 void TFloatEdit::Refuse(double instead) {

@@ -101,6 +101,7 @@ void TReportPreview::showEvent(QShowEvent* event) {
     if (event->spontaneous()) return; // it was only minimised
     topPanel->setGeometry(0, 0, width(), topPanel->sizeHint().height());
     SizeImage();
+    Place(0, topPanel->height());
     Guarded([this] { ShowPage(1); });
 }
 

@@ -6,6 +6,7 @@
 #include <QMetaProperty>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 
 namespace {
@@ -425,10 +426,19 @@ void SqlGrid::FitColumns() {
 void SqlGrid::updateGeometries() {
     if (arranging) return;
     const QScopedValueRollback once(arranging, true);
+    FitColumns();
     QTableView::updateGeometries();
     footer->setGeometry(viewport()->x(), contentsRect().bottom() + 1, contentsRect().width(),
                         verticalHeader()->defaultSectionSize());
-    FitColumns();
+
+    // Where all fits without them, each scroll bar could call for the other for ever. The table view sees to that itself, but
+    // it takes the footer's padding for a frame all round.
+    int leastWidth = 0;
+    for (std::size_t i = 0; i < std::min(textWidths.size(), table->columns.size()); ++i)
+        if (!table->columns[i].hidden) leastWidth += textWidths[i];
+    const QRect room = contentsRect().marginsRemoved(viewportMargins());
+    if (leastWidth <= room.width() && verticalHeader()->length() <= room.height())
+        for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()}) bar->setRange(0, 0);
 }
 
 void SqlGrid::scrollContentsBy(int dx, int dy) {

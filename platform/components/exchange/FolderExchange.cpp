@@ -83,6 +83,8 @@ public:
         : settings(settingsFile),
           root(settings.ReadString(kSettings, "Folder", (settingsFile.parent_path() / "Exchange").string())) {}
 
+    void Init(const std::string&) override {} // all that it needs is in the user's settings
+
     std::string GetBuckets() override {
         std::vector<std::string> records;
         for (const std::string& bucket : Subscribed())

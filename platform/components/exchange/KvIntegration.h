@@ -8,6 +8,8 @@ class IKvIntegration {
 public:
     virtual ~IKvIntegration() = default;
 
+    virtual void Init(const std::string& configurationFile) = 0; // once, before all else
+
     virtual std::string GetBuckets() = 0; // GUID|agency id|agency name|department, a backquote between two folders
     virtual bool SubscribeToBucket(const std::string& key, const std::string& fullName) = 0;
     virtual bool UnsubscribeFromBucket(const std::string& bucket) = 0;

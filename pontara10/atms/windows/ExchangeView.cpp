@@ -62,7 +62,7 @@ void ExchangeViewModel::LogUse(const char* metric) const {
 
 // ---- the view ----
 
-static QLabel* Heading(const QString& text, double size) {
+QLabel* ExchangeView::Heading(const QString& text, double size) {
     auto* label = new QLabel(text);
     QFont font = label->font();
     font.setBold(true);

@@ -11,11 +11,13 @@ void TviewModelATMSExport::Init() {
     UpdateView();
 }
 
+void TviewModelATMSExport::ExportTimingData() {
+    mtValidation = Exchange().UploadIntersection(fNodeID, fPatternLabel, fNotes, CurrentFolder()->BucketGUID);
+    LogUse("ATMSIntegrationExported");
+}
+
 void TviewModelATMSExport::StepTo(eStep aStep) {
-    if (aStep == stepExport) {
-        mtValidation = Exchange().UploadIntersection(fNodeID, fPatternLabel, fNotes, CurrentFolder()->BucketGUID);
-        LogUse("ATMSIntegrationExported");
-    }
+    if (aStep == stepExport) ExportTimingData();
     fStep = aStep;
     UpdateView();
 }
@@ -30,16 +32,16 @@ TviewATMSExportForm::TviewATMSExportForm()
     fields->addRow("Timinig Plan ID", edTimingPlanID);
     fields->addRow("Notes", memNotes);
 
-    QBoxLayout& choice = AddPage("Select Exchange Folder");
-    choice.addWidget(cxgBuckets = FolderList(), 1);
-    choice.addWidget(
+    QBoxLayout& tsSelectBucket = AddPage("Select Exchange Folder");
+    tsSelectBucket.addWidget(cxgBuckets = FolderList(), 1);
+    tsSelectBucket.addWidget(
         Text("You are subscribed to the above Exchange Folders. Select one to export signal timing data to Tellura.   "));
-    choice.addLayout(fields);
-    choice.addWidget(lblNode = Text());
-    QBoxLayout& complete = AddPage();
-    complete.addWidget(lblNodeIntersection = Text());
-    complete.addWidget(lblStatus = Text());
-    complete.addWidget(cxgValidate = MessageList());
+    tsSelectBucket.addLayout(fields);
+    tsSelectBucket.addWidget(lblNode = Text());
+    QBoxLayout& tsComplete = AddPage();
+    tsComplete.addWidget(lblNodeIntersection = Text());
+    tsComplete.addWidget(lblStatus = Text());
+    tsComplete.addWidget(cxgValidate = MessageList());
 
     PnlNavigate->addWidget(lblBack = Button("Back: Select Intersection to Export ", "To the step before",
                                             [this] { vm().StepTo(stepSelectBucket); }));
@@ -66,6 +68,7 @@ void TviewATMSExportForm::NotifyEvent() {
     lblBack->setVisible(!choosing);
     lblSelectIntersection->setVisible(choosing && model.fNodeID <= 0);
     lblExport->setVisible(choosing);
+    lblExport->setStyleSheet(model.fNodeID > 0 ? "QPushButton{color:#217346}" : "");
     lblExport->setEnabled(model.fNodeID > 0 && model.CurrentFolder());
     Appear();
 }

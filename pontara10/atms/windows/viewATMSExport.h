@@ -15,6 +15,9 @@ public:
 
     eStep fStep = stepSelectBucket;
     std::string fPatternLabel, fNotes;
+
+private:
+    void ExportTimingData();
 };
 
 class TviewATMSExportForm : public ExchangeView {

@@ -25,7 +25,21 @@ QTableWidget* NewTable() {
     table->setSelectionMode(QAbstractItemView::NoSelection);
     table->setFocusPolicy(Qt::NoFocus);
     table->setAlternatingRowColors(true);
+    table->setTextElideMode(Qt::ElideNone);
     return table;
+}
+
+QWidget* ShownFlag(bool set) {
+    auto* box = new QCheckBox;
+    box->setChecked(set);
+    box->setFocusPolicy(Qt::NoFocus);
+    box->setStyleSheet("spacing:0");
+    auto* cell = new QWidget;
+    cell->setAttribute(Qt::WA_TransparentForMouseEvents);
+    auto* middle = new QHBoxLayout(cell);
+    middle->setContentsMargins({});
+    middle->addWidget(box, 0, Qt::AlignCenter);
+    return cell;
 }
 
 void ShowTable(QTableWidget& table, const PreviewTable& rows) {
@@ -33,7 +47,10 @@ void ShowTable(QTableWidget& table, const PreviewTable& rows) {
     table.setColumnCount(static_cast<int>(rows.front().size()));
     for (int row = 0; row < table.rowCount(); ++row)
         for (int column = 0; column < table.columnCount(); ++column) {
-            auto* cell = new QTableWidgetItem(ShownText(rows[row][column]));
+            const std::string& text = rows[row][column];
+            const bool isFlag = text == kFlagSet || text == kFlagClear;
+            table.setCellWidget(row, column, isFlag ? ShownFlag(text == kFlagSet) : nullptr);
+            auto* cell = new QTableWidgetItem(isFlag ? QString() : ShownText(text));
             if (column > 0) cell->setTextAlignment(Qt::AlignCenter);
             if (row == 0) cell->setBackground(table.palette().mid());
             table.setItem(row, column, cell);
@@ -67,19 +84,29 @@ bool TviewModelATMSImport::CanGoOn() const {
     }
 }
 
-void TviewModelATMSImport::OpenFolder() {
+void TviewModelATMSImport::UpdateFilesTable() {
     mtFiles = Exchange().GetFiles(CurrentFolder()->BucketGUID);
     std::erase_if(mtFiles, [](const ExchangeFile& file) { return file.IsOwn(); });
     const auto named =
         std::ranges::find_if(mtFiles, [this](const ExchangeFile& file) { return SameText(file.FileGUID, fDefaultFileGuid); });
     currentFile = named == mtFiles.end() ? 0 : static_cast<int>(named - mtFiles.begin());
+}
+
+void TviewModelATMSImport::SetCurrentBucketFileAsViewed() {
     Exchange().SetFilesViewed(CurrentFolder()->BucketGUID);
+}
+
+std::string TviewModelATMSImport::GetNodeLabelCaption() const {
+    return Exchange().GetNodeIntersectionLabel(fNodeID);
 }
 
 void TviewModelATMSImport::RequestNextStep() {
     if (!CanGoOn()) return;
     const eStep next = fStep == stepSelectDate && fNodeID > 0 ? stepValidate : static_cast<eStep>(fStep + 1);
-    if (next == stepSelectFile) OpenFolder();
+    if (next == stepSelectFile) {
+        UpdateFilesTable();
+        SetCurrentBucketFileAsViewed();
+    }
     if (next == stepValidate)
         mtValidation = Exchange().ValidateTimingData(mtFiles[currentFile], fSelectedDate + fSelectedTime, fNodeID);
     if (next == stepImport) {
@@ -130,14 +157,14 @@ TviewATMSImportForm::TviewATMSImportForm() : ExchangeView("Tellura Import") {
 }
 
 void TviewATMSImportForm::BuildChoicePages() {
-    QBoxLayout& folders = AddPage("Select Exchange Folder");
-    folders.addWidget(cxgBuckets = FolderList());
-    folders.addWidget(
+    QBoxLayout& tsSelectBucket = AddPage("Select Exchange Folder");
+    tsSelectBucket.addWidget(cxgBuckets = FolderList());
+    tsSelectBucket.addWidget(
         Text("You are subscribed to the above Exchange Folders. Select one to begin importing signal timing data that "
              "has been shared with you from Tellura.   "));
-    QBoxLayout& files = AddPage("Select File to Import");
-    files.addWidget(cxgFiles = MessageList());
-    files.addWidget(
+    QBoxLayout& tsSelectFile = AddPage("Select File to Import");
+    tsSelectFile.addWidget(cxgFiles = MessageList());
+    tsSelectFile.addWidget(
         Text("The selected Exchange Folder contains the above files. Select one to being importing the signal timing data.  "));
     cxgFiles->setSelectionMode(QAbstractItemView::SingleSelection);
     connect(cxgFiles, &QListWidget::currentRowChanged, this, [this](int row) { vm().currentFile = row; });
@@ -154,37 +181,39 @@ void TviewATMSImportForm::BuildDatePage() {
     fields->addRow("Date", DatePickerScroll);
     fields->addRow("Time", TimePicker = new QTimeEdit);
 
-    QBoxLayout& page = AddPage("Select Time and Date");
-    page.addWidget(
+    QBoxLayout& tsSelectDate = AddPage("Select Time and Date");
+    tsSelectDate.addWidget(
         Text(" Select the time and date that this Pontara model represents. The corresponding pattern will be selected "
              "based on the schedule shared from Tellura."));
-    page.addLayout(fields);
-    page.addWidget(DatePicker);
-    page.addStretch();
-    page.addWidget(Text("Click Next to continue."));
+    tsSelectDate.addLayout(fields);
+    tsSelectDate.addWidget(DatePicker);
+    tsSelectDate.addStretch();
+    tsSelectDate.addWidget(Text("Click Next to continue."));
 }
 
 void TviewATMSImportForm::BuildResultPages() {
-    AddPage("Data Validation")
-        .addWidget(Text("Select the intersection in the Map View that corresponds to the signal timing data from Tellura."), 1,
-                   Qt::AlignTop);
+    QBoxLayout& tsSelectIntersection = AddPage("Data Validation");
+    tsSelectIntersection.addWidget(
+        Text("Select the intersection in the Map View that corresponds to the signal timing data from Tellura."), 1,
+        Qt::AlignTop);
 
-    QBoxLayout& validation = AddPage("Data Validation");
-    validation.addWidget(lblValidateNodeLabel = Text());
-    validation.addWidget(cxgValidate = MessageList());
-    validation.addWidget(lblMainMessage =
+    QBoxLayout& tsValidate = AddPage("Data Validation");
+    tsValidate.addWidget(lblValidateNodeLabel = Text());
+    tsValidate.addWidget(cxgValidate = MessageList());
+    tsValidate.addWidget(lblMainMessage =
                              Text("Press Next to continue, or select the intersection in the Map View that corresponds to "
                                   "the signal timing data from Tellura."));
-    QBoxLayout& preview = AddPage("Confirm Signal Timings");
-    preview.addWidget(lblPreviewNodeLabel = Text());
-    preview.addWidget(memNodeBlock = Text());
-    preview.addWidget(Text("Ring and Barrier Structure:"));
-    preview.addWidget(cxgRingAndBarrier = NewTable());
-    preview.addWidget(cxvTiming = NewTable(), 1);
-    preview.addWidget(Text("Click Next to continue and import the timing data."));
+    QBoxLayout& tsPreview = AddPage("Confirm Signal Timings");
+    tsPreview.addWidget(lblPreviewNodeLabel = Text());
+    tsPreview.addWidget(memNodeBlock = Text());
+    tsPreview.addWidget(Text("Ring and Barrier Structure:"));
+    tsPreview.addWidget(cxgRingAndBarrier = NewTable());
+    tsPreview.addWidget(cxvTiming = NewTable(), 1);
+    tsPreview.addWidget(Text("Click Next to continue and import the timing data."));
     cxgRingAndBarrier->setFixedHeight(5 * cxgRingAndBarrier->verticalHeader()->defaultSectionSize() + 4);
 
-    AddPage("Import Signal Timings").addWidget(memFinal = Text(), 1, Qt::AlignTop);
+    QBoxLayout& tsImport = AddPage("Import Signal Timings");
+    tsImport.addWidget(memFinal = Text(), 1, Qt::AlignTop);
 }
 
 void TviewATMSImportForm::lblNextClick() {
@@ -213,6 +242,9 @@ void TviewATMSImportForm::ShowPreview() {
         cxgRingAndBarrier->setColumnHidden(
             column, std::all_of(rings.begin() + 1, rings.end(), [=](const auto& ring) { return ring[column].empty(); }));
     ShowTable(*cxvTiming, PhaseTable(staging));
+    QHeaderView& widths = *cxvTiming->horizontalHeader();
+    widths.setMinimumSectionSize(32);
+    for (int column = 1; column < widths.count(); ++column) widths.setSectionResizeMode(column, QHeaderView::Stretch);
 }
 
 void TviewATMSImportForm::NotifyEvent() {
@@ -224,7 +256,7 @@ void TviewATMSImportForm::NotifyEvent() {
     case stepSelectIntersection: break;
     case stepValidate:
         for (QLabel* label : {lblValidateNodeLabel, lblPreviewNodeLabel})
-            label->setText(ShownText("Importing data for node " + model.Exchange().GetNodeIntersectionLabel(model.fNodeID)));
+            label->setText(ShownText("Importing data for node " + model.GetNodeLabelCaption()));
         ShowMessages(*cxgValidate);
         if (model.mtValidation.empty()) cxgValidate->addItem("Data validation completed successfully with no errors.");
         lblMainMessage->setVisible(model.mtValidation.empty());

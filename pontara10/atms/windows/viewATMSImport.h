@@ -27,6 +27,7 @@ public:
     std::string NextLabel() const; // empty where there is no way on
     std::string PreviousLabel() const;
     std::string StepLabel() const;
+    std::string GetNodeLabelCaption() const;
     std::vector<std::string> NodeInfoBlock() const;
 
     eStep fStep = stepSelectBucket;
@@ -36,7 +37,8 @@ public:
     std::string fImportResult;
 
 private:
-    void OpenFolder();
+    void UpdateFilesTable(); // the file that the wizard was opened for becomes current
+    void SetCurrentBucketFileAsViewed();
 
     std::string fDefaultFileGuid;
 };

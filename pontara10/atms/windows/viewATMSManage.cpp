@@ -8,30 +8,65 @@
 #include <QtWidgets>
 
 namespace {
-enum Page { kFoldersPage, kSettingsPage };
+
 enum Column { kName, kDate, kMark, kColumns };
-constexpr const char* kNewMark = "message-information";
+constexpr const char *kNewMark = "message-information", *kSeenMark = "new";
+constexpr int kHasNewFiles = Qt::UserRole; // of a folder's name
+constexpr int kShutHeight = 2;             // of the settings panel
+
+// Draws the mark of new files behind a folder's name.
+class FolderNameDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& cell) const override {
+        constexpr int kGap = 35, kSide = 16;
+        QStyledItemDelegate::paint(painter, option, cell);
+        if (!cell.data(kHasNewFiles).toBool()) return;
+        const int behindName = option.rect.left() + option.fontMetrics.horizontalAdvance(cell.data().toString()) + kGap;
+        const QPoint corner(std::min(behindName, option.rect.right() - kSide), option.rect.center().y() - kSide / 2 + 1);
+        Picture(kNewMark).paint(painter, QRect(corner, QSize(kSide, kSide)));
+    }
+};
+
 } // namespace
 
 void TviewModelATMSManage::Init() {
+    UpdateTables();
+    UpdateView();
+}
+
+void TviewModelATMSManage::UpdateTables() {
     UpdateBucketsTable();
     mtBucketsAndFiles.clear();
-    for (const ExchangeFolder& folder : mtBuckets) mtBucketsAndFiles.push_back(Exchange().GetFiles(folder.BucketGUID));
-    UpdateView();
+    fBucketsThatContainNewFiles.clear();
+    for (const ExchangeFolder& folder : mtBuckets) {
+        mtBucketsAndFiles.push_back(Exchange().GetFiles(folder.BucketGUID));
+        if (std::ranges::count(mtBucketsAndFiles.back(), ExchangeFile::New, &ExchangeFile::status) > 0)
+            fBucketsThatContainNewFiles.insert(folder.BucketGUID);
+    }
 }
 
 void TviewModelATMSManage::SubscribeToBucket(const std::string& aBucketId) {
     const WaitCursor wait;
-    fStatus = Exchange().SubscribeToBucket(aBucketId) ? "Successfully subscribed to the exchange folder."
-                                                      : "Could not subscribe to the exchange folder " + aBucketId + ".";
-    Init();
+    const bool done = Exchange().SubscribeToBucket(aBucketId);
+    fStatus = done ? "Successfully subscribed to the exchange folder."
+                   : "Could not subscribe to the exchange folder " + aBucketId + ".";
+    if (done) UpdateTables();
+    UpdateView();
 }
 
 void TviewModelATMSManage::UnsubscribeFromBucket(const std::string& aBucketID) {
     const WaitCursor wait;
-    fStatus = Exchange().UnsubscribeFromBucket(aBucketID) ? "Successfully unsubscribed from the exchange folder."
-                                                          : "Could not unsubscribe from the exchange folder";
-    Init();
+    const bool done = Exchange().UnsubscribeFromBucket(aBucketID);
+    fStatus = done ? "Successfully unsubscribed from the exchange folder." : "Could not unsubscribe from the exchange folder";
+    if (done) UpdateTables();
+    UpdateView();
+}
+
+void TviewModelATMSManage::SetBucketFilesAsViewed(const std::string& aBucketGUID) {
+    Exchange().SetFilesViewed(aBucketGUID);
+    fBucketsThatContainNewFiles.erase(aBucketGUID);
 }
 
 // ---- the view ----
@@ -39,7 +74,7 @@ void TviewModelATMSManage::UnsubscribeFromBucket(const std::string& aBucketID) {
 TviewATMSManageForm::TviewATMSManageForm() : ExchangeView("Manage Exchange Folders") {
     AddTitleButton("network-settings", "Settings", [this] { ToggleSettings(); });
     BuildFoldersPage();
-    BuildSettingsPage();
+    BuildSettingsPanel();
 }
 
 void TviewATMSManageForm::BuildFoldersPage() {
@@ -47,10 +82,11 @@ void TviewATMSManageForm::BuildFoldersPage() {
     cxgManageFolders->setColumnCount(kColumns);
     cxgManageFolders->setHeaderHidden(true);
     cxgManageFolders->setWordWrap(true);
+    cxgManageFolders->setItemDelegateForColumn(kName, new FolderNameDelegate(this));
     cxgManageFolders->header()->setStretchLastSection(false);
     cxgManageFolders->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     cxgManageFolders->header()->setSectionResizeMode(kName, QHeaderView::Stretch);
-    connect(cxgManageFolders, &QTreeWidget::currentItemChanged, this, [this] { SetButtons(); });
+    connect(cxgManageFolders, &QTreeWidget::itemSelectionChanged, this, [this] { SetButtons(); });
     connect(cxgManageFolders, &QTreeWidget::itemExpanded, this,
             [this](QTreeWidgetItem* row) { Guarded([&] { FolderExpanded(*row); }); });
 
@@ -78,7 +114,7 @@ void TviewATMSManageForm::BuildFoldersPage() {
     page.addLayout(wizards);
 }
 
-void TviewATMSManageForm::BuildSettingsPage() {
+void TviewATMSManageForm::BuildSettingsPanel() {
     auto* fields = new QFormLayout;
     fields->addRow("Full Name", FullNameEdit = new QLineEdit);
     fields->addRow("Notifications", NotificationToggleSwitch = new QCheckBox);
@@ -89,10 +125,21 @@ void TviewATMSManageForm::BuildSettingsPage() {
             ExchangeChanged();
         });
     });
-    QBoxLayout& page = AddPage("Tellura Integration Settings");
-    page.addLayout(fields);
-    page.addWidget(Button("OK", "Back to the folders", [this] { ToggleSettings(); }), 0, Qt::AlignRight);
-    page.addStretch();
+
+    SettingsPanel = new QWidget(this);
+    SettingsPanel->setAutoFillBackground(true);
+    SettingsPanel->hide();
+    auto* rows = new QVBoxLayout(SettingsPanel);
+    rows->setContentsMargins({});
+    rows->setSizeConstraint(QLayout::SetNoConstraint);
+    rows->addWidget(Heading("Tellura Integration Settings", 1));
+    rows->addLayout(fields);
+    rows->addWidget(Button("OK", "Back to the folders", [this] { ToggleSettings(); }), 0, Qt::AlignRight);
+    rows->addStretch();
+
+    SettingsAnimationTimer = new QTimer(this);
+    SettingsAnimationTimer->setInterval(11);
+    SettingsAnimationTimer->callOnTimeout(this, [this] { Guarded([this] { SlideSettings(); }); });
 }
 
 void TviewATMSManageForm::NotifyEvent() {
@@ -106,13 +153,16 @@ void TviewATMSManageForm::NotifyEvent() {
 
 void TviewATMSManageForm::AddFolder(const ExchangeFolder& folder, const std::vector<ExchangeFile>& files) {
     auto* group = new QTreeWidgetItem(cxgManageFolders, {ShownText(folder.AgencyName)});
-    group->setIcon(kName, Picture(std::ranges::count(files, ExchangeFile::New, &ExchangeFile::status) > 0 ? kNewMark : "folder"));
-    auto* unsubscribe = new QToolButton;
+    group->setIcon(kName, Picture("folder"));
+    group->setData(kName, kHasNewFiles, vm().fBucketsThatContainNewFiles.contains(folder.BucketGUID));
+    auto* place = new QWidget; // keeps the button's room while it is hidden
+    auto* unsubscribe = new QToolButton(place);
     unsubscribe->setIcon(Picture("delete"));
     unsubscribe->setToolTip("Unsubscribe");
     unsubscribe->setAutoRaise(true);
     connect(unsubscribe, &QToolButton::clicked, this, [this, folder] { Guarded([&] { Unsubscribe(folder); }); });
-    cxgManageFolders->setItemWidget(group, kMark, unsubscribe);
+    place->setFixedSize(unsubscribe->sizeHint());
+    cxgManageFolders->setItemWidget(group, kMark, place);
 
     if (files.empty()) new QTreeWidgetItem(group, {"No files in bucket."});
     for (const ExchangeFile& file : files) {
@@ -120,7 +170,8 @@ void TviewATMSManageForm::AddFolder(const ExchangeFolder& folder, const std::vec
             group, {ShownText(file.Display() + "\nNote: " + file.NoteInfo),
                     ShownText(DateToDisplayText(true, file.uploadedOn) + FormatDateTime("\nhh:nn", file.uploadedOn))});
         row->setToolTip(kName, row->text(kName).toHtmlEscaped());
-        if (file.status == ExchangeFile::New) row->setIcon(kMark, Picture(kNewMark));
+        if (file.status != ExchangeFile::Imported)
+            row->setIcon(kMark, Picture(file.status == ExchangeFile::New ? kNewMark : kSeenMark));
         QFont look = font();
         look.setBold(!file.IsOwn() && file.status != ExchangeFile::Imported);
         row->setFont(kName, look);
@@ -133,8 +184,12 @@ const ExchangeFolder& TviewATMSManageForm::FolderOf(QTreeWidgetItem& row) const 
     return vm().mtBuckets.at(cxgManageFolders->indexOfTopLevelItem(row.parent() ? row.parent() : &row));
 }
 
+QTreeWidgetItem* TviewATMSManageForm::SelectedRow() const {
+    return cxgManageFolders->selectedItems().value(0);
+}
+
 const ExchangeFile* TviewATMSManageForm::SelectedFile() const {
-    QTreeWidgetItem* row = cxgManageFolders->currentItem();
+    QTreeWidgetItem* row = SelectedRow();
     if (!row || !row->parent()) return nullptr;
     const std::vector<ExchangeFile>& files = vm().mtBucketsAndFiles.at(cxgManageFolders->indexOfTopLevelItem(row->parent()));
     const ExchangeFile* file = files.empty() ? nullptr : &files.at(row->parent()->indexOfChild(row));
@@ -142,13 +197,17 @@ const ExchangeFile* TviewATMSManageForm::SelectedFile() const {
 }
 
 void TviewATMSManageForm::SetButtons() {
-    exportButton->setEnabled(cxgManageFolders->currentItem());
+    for (int i = 0; i < cxgManageFolders->topLevelItemCount(); ++i) {
+        QTreeWidgetItem* group = cxgManageFolders->topLevelItem(i);
+        cxgManageFolders->itemWidget(group, kMark)->findChild<QToolButton*>()->setVisible(group->isSelected());
+    }
+    exportButton->setEnabled(SelectedRow());
     importButton->setEnabled(SelectedFile());
 }
 
 void TviewATMSManageForm::FolderExpanded(QTreeWidgetItem& row) {
-    vm().Exchange().SetFilesViewed(FolderOf(row).BucketGUID);
-    row.setIcon(kName, Picture("folder"));
+    vm().SetBucketFilesAsViewed(FolderOf(row).BucketGUID);
+    row.setData(kName, kHasNewFiles, false);
     ExchangeChanged();
 }
 
@@ -160,23 +219,48 @@ void TviewATMSManageForm::Unsubscribe(ExchangeFolder folder) {
 }
 
 void TviewATMSManageForm::OpenWizard(eViewId wizard, const ViewParameter& file) {
-    vm().Exchange().SetDefaultBucket(FolderOf(*cxgManageFolders->currentItem()).BucketGUID);
+    vm().Exchange().SetDefaultBucket(FolderOf(*SelectedRow()).BucketGUID);
     StatusLabel->clear();
     TMVVMController::GetInstance().CreateFormView(wizard, parentWidget(), std::string("Manage Exchange Folders"), file);
 }
 
+// ---- the settings ----
+
 void TviewATMSManageForm::ToggleSettings() {
-    TATMSIntegration& exchange = vm().Exchange();
-    const bool opening = pc->currentIndex() == kFoldersPage;
-    if (opening) {
-        FullNameEdit->setText(ShownText(exchange.GetDefaultFullName()));
-        NotificationToggleSwitch->setChecked(exchange.GetNotificationsActive());
-    } else if (const std::string name = StoredText(FullNameEdit->text()); name != exchange.GetDefaultFullName()) {
-        exchange.SetDefaultFullName(name);
+    fExpandingSettingsPanel = SettingsPanel->isHidden();
+    if (fExpandingSettingsPanel) {
+        FullNameEdit->setText(ShownText(vm().Exchange().GetDefaultFullName()));
+        NotificationToggleSwitch->setChecked(vm().Exchange().GetNotificationsActive());
+        SettingsPanel->setGeometry(pc->x(), pc->y(), pc->width(), kShutHeight);
+        SettingsPanel->show();
+        SettingsPanel->raise();
+        FullNameEdit->setFocus();
+        pc->setEnabled(false);
     }
-    pc->setCurrentIndex(opening ? kSettingsPage : kFoldersPage);
+    SettingsAnimationTimer->start();
+}
+
+void TviewATMSManageForm::SlideSettings() {
+    const int now = SettingsPanel->height();
+    const int next = fExpandingSettingsPanel ? std::min(now * 3 / 2, pc->height()) : std::max(now * 2 / 3, kShutHeight);
+    SettingsPanel->resize(pc->width(), next);
+    if (next != now) return;
+    SettingsAnimationTimer->stop();
+    if (!fExpandingSettingsPanel) CloseSettings();
+}
+
+void TviewATMSManageForm::CloseSettings() {
+    SettingsPanel->hide();
+    pc->setEnabled(true);
+    if (const std::string name = StoredText(FullNameEdit->text()); name != vm().Exchange().GetDefaultFullName())
+        vm().Exchange().SetDefaultFullName(name);
+}
+
+void TviewATMSManageForm::resizeEvent(QResizeEvent* event) {
+    ExchangeView::resizeEvent(event);
+    if (fExpandingSettingsPanel) SettingsPanel->setGeometry(pc->geometry());
 }
 
 void TviewATMSManageForm::CloseClick() {
-    pc->currentIndex() == kSettingsPage ? ToggleSettings() : ExchangeView::CloseClick();
+    SettingsPanel->isHidden() ? ExchangeView::CloseClick() : ToggleSettings();
 }

@@ -4,13 +4,6 @@
 #include "PonMainFrm.h"
 #include "RibbonItem.h"
 
-static bool AreThereNewFiles() noexcept {
-    try {
-        TATMSIntegration exchange;
-        return exchange.Init(false) && exchange.GetNotificationsActive() && exchange.GetNewFilesAvailable();
-    } catch (const std::exception&) { return false; }
-}
-
 TimingExchangeCommands::TimingExchangeCommands(TfrmPontaraMain& window)
     : main(window), address(window.windowTitle().toStdString(), [this](const ProgramMessage& message) {
           if (message.number == kCheckExchangeMessage) StartCheck();
@@ -40,14 +33,14 @@ void TimingExchangeCommands::CheckIfAsked() {
 void TimingExchangeCommands::StartCheck() {
     askedAgain = std::exchange(fInATMSNotificationThread, true);
     if (askedAgain) return; // the check under way may have missed it
-    FATMSNotificationThread = std::jthread([this] {
+    FATMSNotificationThread.emplace([this] {
         QMetaObject::invokeMethod(
-            this, [this, found = AreThereNewFiles()] { ATMSCheckDone(found); }, Qt::QueuedConnection);
+            this, [this] { ATMSCheckDone(); }, Qt::QueuedConnection);
     });
 }
 
-void TimingExchangeCommands::ATMSCheckDone(bool FNewFilesAvailable) {
-    main.Item("dxbATMS")->SetPicture(FNewFilesAvailable ? "central-system-news" : "central-system");
+void TimingExchangeCommands::ATMSCheckDone() {
+    main.Item("dxbATMS")->SetPicture(FATMSNotificationThread->FNewFilesAvailable ? "central-system-news" : "central-system");
     fInATMSNotificationThread = false;
     if (askedAgain) StartCheck();
 }

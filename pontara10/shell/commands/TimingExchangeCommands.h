@@ -1,8 +1,9 @@
 #pragma once
+#include "PonATMSNotificationThread.h"
 #include "ProgramMessages.h"
 #include "ShellServices.h"
+#include <optional>
 #include <QObject>
-#include <thread>
 
 class TfrmPontaraMain;
 
@@ -17,10 +18,10 @@ public:
 
 private:
     void StartCheck();
-    void ATMSCheckDone(bool FNewFilesAvailable);
+    void ATMSCheckDone();
 
     TfrmPontaraMain& main;
     ProgramWindow address; // at which other programs ask for a check
     bool fInATMSNotificationThread = false, askedAgain = false;
-    std::jthread FATMSNotificationThread;
+    std::optional<TATMSNotificationThread> FATMSNotificationThread;
 };

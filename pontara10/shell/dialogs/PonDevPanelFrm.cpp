@@ -4,12 +4,14 @@
 #include "PonMainFrm.h"
 #include "PonNodeSUnit.h"
 #include "Prompts.h"
+#include "Serializer.h"
 #include "SqlConnection.h"
 #include "StoredText.h"
-#include "ValueJson.h"
 #include <QtWidgets>
 
 namespace {
+
+constexpr const char* kShippedAccessCode = "NxrnecnCT";
 
 using Group = const TSLaneGroup&;
 using Figures = std::vector<std::pair<const char*, double (*)(Group)>>;
@@ -68,19 +70,28 @@ void ShowFigures(QTableWidget& table, const Figures& figures, const TSSignal* si
     ShowRows(table, headers, rows);
 }
 
-std::string ApproachJson(const TCApproach& approach) {
-    const std::pair<const char*, int32_t> fields[] = {{"mAppDestinNodeId", +approach.mAppDestinNodeId},
-                                                      {"mApproachId", +approach.mApproachId},
-                                                      {"mAppSourceNodeId", +approach.mAppSourceNodeId},
-                                                      {"mReverseApproachId", +approach.mReverseApproachId},
-                                                      {"mInputApproachLinkDistance", approach.InputApproachLinkDistance()},
-                                                      {"mApproachSpeed", +approach.mApproachSpeed},
-                                                      {"PercMidBlock", +approach.PercMidBlock},
-                                                      {"mGrade", +approach.mGrade}};
-    std::string json = "{\"mApproachName\": " + ValueToJSON(&approach.mApproachName, "", jtString);
-    for (const auto& [name, value] : fields) json += ",\n\"" + std::string(name) + "\": " + ValueToJSON(&value, "", jtInt32);
-    return json + "}";
-}
+#define FIELD(name) DescribeField<TCApproach, &TCApproach::name>(#name)
+constexpr FieldDescription kApproachFields[] = {FIELD(mApproachName),
+                                                FIELD(mAppDestinNodeId),
+                                                FIELD(mApproachId),
+                                                FIELD(mAppSourceNodeId),
+                                                FIELD(mReverseApproachId),
+                                                FIELD(mApproachSpeed),
+                                                FIELD(PercMidBlock),
+                                                FIELD(mGrade),
+                                                FIELD(mInputApproachLanesNumberPlus1),
+                                                FIELD(appHeadway),
+                                                FIELD(RightRadius),
+                                                FIELD(mRightTurnAddedLanesNumber),
+                                                FIELD(mInputLinkOffset),
+                                                FIELD(CWWidth),
+                                                FIELD(TWLTL),
+                                                FIELD(mApproachFlags),
+                                                FIELD(mConflictingCircleLanesDiff),
+                                                FIELD(mPedVolumeCrossingLeg),
+                                                FIELD(mNewApproachLanesNumber)};
+#undef FIELD
+constexpr ClassDescription kApproachClass{"TCApproach", kApproachFields};
 
 // Controls in a row, above those that fill the page.
 QWidget* Page(std::initializer_list<QWidget*> controls, std::initializer_list<QWidget*> contents) {
@@ -98,7 +109,7 @@ QWidget* Page(std::initializer_list<QWidget*> controls, std::initializer_list<QW
 } // namespace
 
 void OpenTestPanel(TfrmPontaraMain& main) {
-    const QString code = ShownText(Settings().ReadString("TestPanel", "AccessCode"));
+    const QString code = ShownText(Settings().ReadString("TestPanel", "AccessCode", kShippedAccessCode));
     if (code.isEmpty() || QInputDialog::getText(&main, "Enter Password", "Enter Password", QLineEdit::Password) != code) return;
     if (!main.CurrentNode()) {
         Prompts().Message({"Please open an intersection property window."});
@@ -162,9 +173,10 @@ QWidget* TDevPanelFrm::BuildApproachTab() {
     constexpr int kNorthbound = 2;
     auto* text = new QPlainTextEdit;
     const auto load = [=, this] {
-        const TCNode* node = oNetwork.NetNode(iNodeID);
-        const TCApproach* approach = node ? node->GetApproach(kNorthbound) : nullptr;
-        text->setPlainText(approach ? QString::fromStdString(ApproachJson(*approach)) : QString());
+        TCNode* node = oNetwork.NetNode(iNodeID);
+        TCApproach* approach = node ? node->GetApproach(kNorthbound) : nullptr;
+        text->setPlainText(approach ? QString::fromStdString(TJSONSerializer(approach, kApproachClass).DoSerializeObject())
+                                    : QString());
     };
     return Page({CommandButton("Load Approach JSON", "Of the northbound approach", load)}, {text});
 }
@@ -217,11 +229,13 @@ QWidget* TDevPanelFrm::BuildExchangeTab() {
     };
     connect(key, &QLineEdit::textEdited, this, [key] { key->setStyleSheet({}); });
     connect(buckets, &QListWidget::itemClicked, this, [viewFiles] { Guarded(viewFiles); });
-    QWidget* controls = Page({clientId, key, CommandButton("Subscribe", "With this key", subscribe),
-                              CommandButton("Unsubscribe", "From the selected folder", unsubscribe),
-                              CommandButton("View Files", "Of the selected folder", viewFiles), new QPushButton("Upload"),
-                              CommandButton("Clear", "The notifications", [=] { notifications->clear(); })},
-                             {buckets, files, notifications});
+    QWidget* controls =
+        Page({clientId, key, CommandButton("Subscribe", "With this key", subscribe),
+              CommandButton("Unsubscribe", "From the selected folder", unsubscribe),
+              CommandButton("View Files", "Of the selected folder", viewFiles),
+              CommandButton("Refresh", "The list of files", viewFiles), new QPushButton("Upload"), new QPushButton("Download"),
+              CommandButton("Clear", "The notifications", [=] { notifications->clear(); })},
+             {buckets, files, notifications});
     QWidget* page = Page({CommandButton("Init DLL", "Connect to the exchange",
                                         [=, this] {
                                             exchange = std::make_unique<TATMSIntegration>();

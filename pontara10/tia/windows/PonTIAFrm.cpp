@@ -9,6 +9,7 @@
 #include "WaitCursor.h"
 #include <QBoxLayout>
 #include <QDialogButtonBox>
+#include <QListWidget>
 #include <QShortcut>
 #include <QToolBar>
 #include <QToolButton>
@@ -131,7 +132,7 @@ void TfrmTIA::DoEnableButtons() {
     const bool complete = chosen && dmTIA.GetIsOriginDrivewayValidRecs(FCurDev.ID);
     for (QAction* tool : {dxRoutingBarButton, dxVolDistBarButton, dxTripAssignBarButton}) tool->setEnabled(complete);
     if (noPane && !cboDevelopment->hasFocus()) MapPanel1->setFocus();
-    ShowMapMode();
+    MapPanel1SetStatus();
 }
 
 // ---- developments ----
@@ -148,7 +149,11 @@ void TfrmTIA::DoLoadDevelopmentList(int DevID) {
 // The panes read what they show when they open.
 void TfrmTIA::DoChangeDevelopment() {
     FCurDev = dmTIA.dmTIADevelopment.GetDev(cboDevelopment->currentData().toInt());
-    setWindowTitle("Pontara 10 - Traffic Impact Analysis : " + cboDevelopment->currentText());
+    DoSetCaption(cboDevelopment->currentText());
+}
+
+void TfrmTIA::DoSetCaption(const QString& development) {
+    setWindowTitle("Pontara 10 - Traffic Impact Analysis : " + development);
 }
 
 void TfrmTIA::dxDevelopmentsClick() {

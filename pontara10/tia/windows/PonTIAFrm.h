@@ -53,15 +53,18 @@ private:
     void DoEnableButtons();
     void DoLoadDevelopmentList(int DevID); // selects that one, or the first
     void DoChangeDevelopment();
+    void DoSetCaption(const QString& development);
     void dxDevelopmentsClick();
     void btnSaveCloseClick();
     void DoCalcVolumesToBeSentBackToPontara();
     void DoReloadTIAFile();
 
     void ConnectMap();
+    void MapPanel1ZoomMap();
+    void MapPanel1FindExts(RectInfo& range, int& smallestView);
     void AddMapTools(QToolBar& bar);
     QMenu* BuildMapSettings();
-    void ShowMapMode();
+    void MapPanel1SetStatus();
     void PaintNetwork();
 
     IMainWindow& Main;

@@ -35,22 +35,26 @@ QIcon Swatch(Colour colour) {
 
 void TfrmTIA::ConnectMap() {
     MapPanel1->setFocusPolicy(Qt::StrongFocus);
-    MapPanel1->OnZoomMap = [this](const PointInfo&, int) {
-        networkPicture = {};
-        DoDrawMap();
-    };
-    MapPanel1->OnFindExts = [this](RectInfo& range, int& smallestView) {
-        FNet.FindExts();
-        range = FNet.Range();
-        smallestView = FNet.mIsMetric ? 20000 : 8000;
-    };
-    MapPanel1->OnSetStatus = [this](eLineStat, const std::string&, Colour, bool) { ShowMapMode(); };
+    MapPanel1->OnZoomMap = [this](const PointInfo&, int) { MapPanel1ZoomMap(); };
+    MapPanel1->OnFindExts = [this](RectInfo& range, int& smallestView) { MapPanel1FindExts(range, smallestView); };
+    MapPanel1->OnSetStatus = [this](eLineStat, const std::string&, Colour, bool) { MapPanel1SetStatus(); };
     MapPanel1->OnMouseDown = [this](eLineStat, Qt::MouseButton, Shift, const PointInfo& point, QPoint) {
         MapPanel1MouseDown(point);
     };
 }
 
-void TfrmTIA::ShowMapMode() {
+void TfrmTIA::MapPanel1ZoomMap() {
+    networkPicture = {};
+    DoDrawMap();
+}
+
+void TfrmTIA::MapPanel1FindExts(RectInfo& range, int& smallestView) {
+    FNet.FindExts();
+    range = FNet.Range();
+    smallestView = FNet.mIsMetric ? 20000 : 8000;
+}
+
+void TfrmTIA::MapPanel1SetStatus() {
     const eLineStat mode = MapPanel1->LineStat();
     btnHandTool->setChecked(mode == lsPan || mode == lsPanDrag);
     btnZoomWindow->setChecked(mode == lsZoomBox1 || mode == lsZoomBox2);

@@ -121,11 +121,15 @@ void TfrmHarbek::DoLoadProject() {
     for (QWidget* part : std::initializer_list<QWidget*>{pnlTop, dbgLandUse, dbgTotals, btnAccept}) part->setEnabled(valid);
     sbHarbek->setText(QString::fromStdString(TGFilename.string()) + (valid ? "" : " <Invalid File>"));
     if (!valid) return cancelButton->setFocus();
+    DoFillAlternatives();
+}
+
+// Each list fills the one that depends on it.
+void TfrmHarbek::DoFillAlternatives() {
     Fill(*cbAlternative, dmTG.Alternatives());
     DoFillPhases();
 }
 
-// Each list fills the one that depends on it.
 void TfrmHarbek::DoFillPhases() {
     Fill(*cbPhase, dmTG.Phases(ChosenId(*cbAlternative)));
     DoFillTimeFrames();

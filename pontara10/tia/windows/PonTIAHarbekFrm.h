@@ -26,6 +26,7 @@ private:
     QWidget* BuildChoices();
     void BuildGrids();
     bool DoReadProjectFile();
+    void DoFillAlternatives();
     void DoFillPhases();
     void DoFillTimeFrames();
     void FillGrids();

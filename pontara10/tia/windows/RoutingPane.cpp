@@ -4,6 +4,7 @@
 #include "StoredText.h"
 #include "TIAMapPainter.h"
 #include "TIAStatements.h"
+#include "WaitCursor.h"
 #include <QBoxLayout>
 
 ManualRoutePanel::ManualRoutePanel(QWidget* over, TIAWorkspace& workspace, Commands commands)
@@ -56,6 +57,7 @@ RoutingPane::RoutingPane(QWidget* over, TIAWorkspace& workspace)
                           {.field = "Route", .title = "Route", .share = 55},
                           {.field = "Hide", .title = "Omit", .share = 8, .kind = Check, .editable = true},
                           {.field = "Define", .title = "Manual Define", .share = 12, .kind = Check, .editable = true}});
+    dbgRouting->setSelectionMode(QAbstractItemView::ExtendedSelection);
     dbgRouting->setToolTip("Select Route to show route on map  (Double-click to redefine manual route).");
     dbgRouting->OnPost = [this](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
         work.Command([&] { FlagChanged(IntOf(row, "RouteID"), column.field, SqlRow::ToInt(value) != 0); });
@@ -96,7 +98,9 @@ void RoutingPane::SetRoutingChanged(bool changed) {
 
 void RoutingPane::DoUpdateRouteMethod(bool quickest) {
     if (quickest == work.FCurDev.RouteTime) return;
-    work.dmTIA.Run(qryUpdateRouteTime, quickest, work.FCurDev.ID);
+    work.dmTIA.Run({qryUpdateRouteTime, quickest ? "TfrmTIA.rdoQuickestClick" : "TfrmTIA.rdoShortestClick"}, quickest,
+                   work.FCurDev.ID);
+    const WaitCursor waiting;
     work.FCurDev.RouteTime = quickest;
     SetRoutingChanged(true);
     work.DoCalcRoutes();
@@ -104,6 +108,7 @@ void RoutingPane::DoUpdateRouteMethod(bool quickest) {
 }
 
 void RoutingPane::btnReCalcClick() {
+    const WaitCursor waiting;
     work.DoCalcRoutes();
     work.Trips().DoCalcDistribution();
     SetRoutingChanged(false);
@@ -115,17 +120,17 @@ void RoutingPane::FlagChanged(int RouteID, const std::string& flag, bool set) {
     (flag == "Hide" ? route.Hide : route.Define) = set;
     work.dmTIA.UpdateRoute(route);
     if (flag == "Define" && set) {
-        work.dmTIA.StoreRoutePath(route, {});
+        work.dmTIA.DoClearRoutePath(RouteID);
         BeginManualRoute(route);
     } else if (flag == "Define") {
-        MakeAutomatic(route);
+        work.Trips().DoCalcRoute(route);
     }
     SetRoutingChanged(true);
 }
 
 void RoutingPane::MakeAutomatic(RouteDetails route) {
+    work.dmTIA.Run({qryUpdateDefineTIARouting, "TfrmTIA.spdManualCloseClick"}, route.RouteID);
     route.Define = false;
-    work.dmTIA.UpdateRoute(route);
     work.Trips().DoCalcRoute(route);
 }
 

@@ -4,6 +4,7 @@
 #include "Prompts.h"
 #include "TIAMapPainter.h"
 #include "TIAStatements.h"
+#include <QAbstractItemDelegate>
 #include <QBoxLayout>
 #include <QShortcut>
 
@@ -58,6 +59,20 @@ std::string DeleteQuestion(SiteKind kind, const SitePoint& point) {
            " (Node: " + std::to_string(point.NodeID) + ").  Are you sure?";
 }
 
+// Enter goes on to the next description, also where it ends the typing of one.
+void MoveOnWithEnter(SqlGrid* grid) {
+    const auto moveOn = [grid] {
+        constexpr int kDescription = 1;
+        const int next = std::min(grid->currentIndex().row() + 1, grid->model()->rowCount() - 1);
+        grid->setCurrentIndex(grid->model()->index(next, kDescription));
+    };
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter}) new QShortcut(key, grid, moveOn, Qt::WidgetShortcut);
+    QObject::connect(grid->itemDelegate(), &QAbstractItemDelegate::closeEditor, grid,
+                     [moveOn](QWidget*, QAbstractItemDelegate::EndEditHint how) {
+                         if (how == QAbstractItemDelegate::SubmitModelCache) moveOn();
+                     });
+}
+
 } // namespace
 
 SitePointsPane::SitePointsPane(QWidget* over, TIAWorkspace& workspace)
@@ -88,14 +103,19 @@ SqlGrid* SitePointsPane::AddGrid(SiteKind kind) {
     grid->OnPost = [this, kind](const SqlRow& row, const SqlColumn&, const SqlValue& text) {
         work.dmTIA.DescribeSitePoint(kind, IntOf(row, "RecID"), SqlRow::ToText(text));
     };
+    MoveOnWithEnter(grid);
     body->addWidget(grid, 1);
     return grid;
 }
 
 void SitePointsPane::Load() {
-    rowsAtOpening = RowIds();
+    DoSnapshotOriginsDriveways();
     rdoOrigins->setChecked(true);
     ShowKind();
+}
+
+void SitePointsPane::DoSnapshotOriginsDriveways() {
+    rowsAtOpening = RowIds();
 }
 
 void SitePointsPane::ShowKind() {

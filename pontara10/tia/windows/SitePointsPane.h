@@ -26,6 +26,7 @@ private:
     std::vector<SitePoint> Points(SiteKind kind) const { return work.dmTIA.SitePoints(kind, work.FCurDev.ID); }
     std::vector<SitePoint> SelectedPoints() const;
     std::vector<int> RowIds() const;
+    void DoSnapshotOriginsDriveways();
     void DeleteIfConfirmed(const std::vector<SitePoint>& points, const std::string& question);
     void DeleteKeyPressed();
 

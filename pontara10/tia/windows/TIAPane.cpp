@@ -100,8 +100,8 @@ void TIAFloatingPanel::EnableControls(bool enabled) {
 }
 
 void TIAFloatingPanel::mousePressEvent(QMouseEvent* event) {
-    const bool onTitle = event->button() == Qt::LeftButton && event->position().y() < kTitleHeight;
-    heldAt = onTitle ? std::optional(event->position().toPoint()) : std::nullopt;
+    const bool takesHold = event->button() == Qt::LeftButton && (isMovedByItsBody || event->position().y() < kTitleHeight);
+    heldAt = takesHold ? std::optional(event->position().toPoint()) : std::nullopt;
     raise();
 }
 

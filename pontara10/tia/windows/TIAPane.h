@@ -53,6 +53,7 @@ protected:
     QLabel* titleLabel;
     QBoxLayout* body;
     std::vector<Subscription> subscriptions;
+    bool isMovedByItsBody = false; // as well as by its title
 
 private:
     QBoxLayout* strip;

@@ -42,6 +42,7 @@ TripAssignmentPane::TripAssignmentPane(QWidget* over, TIAWorkspace& workspace)
     dbgDev = NewGrid({{.field = "Name", .title = "Development", .share = 80},
                       {.field = "Include", .title = "Include", .share = 20, .kind = SqlColumn::Kind::Check, .editable = true}},
                      "<No Development Data To Display>");
+    dbgDev->setSelectionMode(QAbstractItemView::ExtendedSelection);
     dbgDev->SetQuery([this] { return work.dmTIA.Rows(qrySelectDevelopments); }, "DevID");
     dbgDev->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     dbgDev->OnPost = [this](const SqlRow& row, const SqlColumn&, const SqlValue& include) {

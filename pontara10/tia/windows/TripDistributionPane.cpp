@@ -64,6 +64,7 @@ void TripDistributionPane::AddPassByPart() {
                          PercentColumn("PercInOut", "Pass-By %"),
                          {.field = "Omit", .title = "Omit", .share = 12, .kind = SqlColumn::Kind::Check, .editable = true}},
                         "<No Pass-By Trips To Distribute>");
+    dbgPassBy->setSelectionMode(QAbstractItemView::ExtendedSelection);
     dbgPassBy->SetQuery([this] { return work.dmTIA.Rows(qryGetPassByDist, work.FCurDev.ID); }, "RecID");
     ShowTotal(*dbgPassBy, "DrivewayDesc", [this] {
         double total = 0;
@@ -81,7 +82,7 @@ void TripDistributionPane::AddPassByPart() {
 
 void TripDistributionPane::Load() {
     const int DevID = work.FCurDev.ID;
-    if (work.dmTIA.Rows(qryGetPassByDist, DevID).empty()) {
+    if (work.dmTIA.Rows({qryGetPassByDist, "TfrmTIA.dxVolDistBarButtonClick.GetTripDistRecCnt"}, DevID).empty()) {
         work.dmTIA.InsTripDist(DevID);
         work.Trips().DoCalculatePassBy();
         work.dmTIA.CalcPassByVolume(DevID);
@@ -111,7 +112,7 @@ void TripDistributionPane::btnRecalcDistClick() {
 // ---- pass-by trips ----
 
 void TripDistributionPane::SetPassBy(bool used) {
-    work.dmTIA.Run(qryUpdatePassByTIADev, used, work.FCurDev.ID);
+    work.dmTIA.Run({qryUpdatePassByTIADev, used ? "TfrmTIA.rdoPBYClick" : "TfrmTIA.rdoPBNClick"}, used, work.FCurDev.ID);
     work.FCurDev.PassBy = used;
     (used ? rdoPBY : rdoPBN)->setChecked(true);
     dbgPassBy->Reload();

@@ -2,6 +2,7 @@
 #include "Arithmetic.h"
 #include "PonTIAHarbekFrm.h"
 #include "Prompts.h"
+#include "TIAStatements.h"
 #include <QGridLayout>
 #include <QLabel>
 
@@ -45,6 +46,7 @@ TripGenerationPane::TripGenerationPane(QWidget* over, TIAWorkspace& workspace)
     body->addStretch();
     body->addWidget(btnImportTG, 0, Qt::AlignRight);
     setFocusProxy(edtTripsIn);
+    isMovedByItsBody = true;
 }
 
 void TripGenerationPane::Load() {
@@ -72,9 +74,13 @@ bool TripGenerationPane::Store() {
     return true;
 }
 
+std::string TripGenerationPane::GetTGfilename() const {
+    return SqlRow::ToText(work.dmTIA.First({qryGetTGFileName, "TfrmTIA.btnImportTGClick.GetTGfilename"}, work.FCurDev.ID));
+}
+
 void TripGenerationPane::btnImportTGClick() {
     CalcTrips();
-    work.FCurDev.TGFileName = work.dmTIA.dmTIADevelopment.GetDev(work.FCurDev.ID).TGFileName;
+    work.FCurDev.TGFileName = GetTGfilename();
     const std::filesystem::path former = work.FCurDev.TGFileName;
     FilePrompt OpenDialogTG{.caption = "Open",
                             .folder = former.parent_path(),

@@ -16,6 +16,7 @@ private:
     void Load() override;
     bool Store() override;
     void CalcTrips();
+    std::string GetTGfilename() const;
     void ShowTrips(const TripGeneration& value);
 
     TripGeneration trips; // as the cells show them
