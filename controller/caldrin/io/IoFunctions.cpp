@@ -28,7 +28,7 @@ constexpr FunctionRow kInputNames[] = {
     {256, "Ped Call #", 9}, {264, "Hold #", 9}, {272, "Ped Omit #", 9}, {280, "Ph Omit #", 9}, {288, "Alarm #", 7}, {298, "Ped Ext #"},
     {306, "LCU Auto"}, {307, "LCU Normal"}, {308, "LCU PreGame"}, {309, "LCUPostGame"}, {310, "LowPriPre #"}, {314, "LoPreInh ##"}};
 
-constexpr FunctionRow kOutputNames[] = {
+constexpr FunctionRow OutputFunctionTable[] = {
     {0, "Unused"}, {1, "Ch# Red"}, {25, "Ch# Yellow"}, {49, "Ch# Green"}, {73, "Ph # Check"}, {81, "Ph # Next"}, {89, "Phase # On"},
     {97, "R1 Status A"}, {98, "R1 Status B"}, {99, "R1 Status C"}, {100, "R2 Status A"}, {101, "R2 Status B"}, {102, "R2 Status C"},
     {103, "Special #"}, {111, "Fault Mon"}, {112, "Voltage Mon"}, {113, "Flash Logic"}, {114, "Watchdog"}, {115, "Not Used"},
@@ -64,7 +64,7 @@ std::string InputFunctionName(unsigned code) {
 }
 
 std::string OutputFunctionName(unsigned code) {
-    return NameIn(kOutputNames, code < kOutputFunctions ? code : 0);
+    return NameIn(OutputFunctionTable, code < kOutputFunctions ? code : 0);
 }
 
 uint8_t& InputByte(FieldIoState& io, unsigned code) {

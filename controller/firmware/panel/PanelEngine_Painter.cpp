@@ -36,7 +36,10 @@ PanelText PanelEngine::ItemText(const PanelItem& item) {
     if (item.kind == ItemKind::Text) {
         const PanelText composed = item.compose ? item.compose(*this, item.index) : PanelText{};
         const char* text = item.compose ? composed.chars : reinterpret_cast<const char*>(FieldAddress(item));
-        return PanelText::Of("%-*.*s", item.width, int(strnlen(text, item.width)), text);
+        PanelText padded;
+        std::fill_n(padded.chars, item.width, ' ');
+        padded.Put(0, {text, strnlen(text, item.width)});
+        return padded;
     }
     if (state.entryPending && &item == CurrentItem()) return FieldText(item, PanelStoreKeyDigits(item, Typed()));
     if (item.kind == ItemKind::Prompt) return PanelText::Of("%*s", item.width, "");

@@ -13,13 +13,16 @@ bool OpenCopy(PanelEngine& panel, CopyKind kind) {
     return true;
 }
 
+void CopyWithin(auto& table, const FrontPanelState& copy) {
+    if (std::max(copy.copyFrom, copy.copyTo) <= std::size(table)) table[copy.copyTo - 1] = table[copy.copyFrom - 1];
+}
+
 void CopyProgramRecords(Controller& c) {
-    ControllerDatabase& db = c.db;
-    const int from = c.work.panel.copyFrom - 1, to = c.work.panel.copyTo - 1;
-    switch (c.work.panel.copyKind) {
-    case kCopyPhase: db.phase[to] = db.phase[from]; break;
-    case kCopyDayPlan: db.dayPlan[to] = db.dayPlan[from]; break;
-    case kCopyDetector: db.vehicleDetector[to] = db.vehicleDetector[from]; db.enhancedDetector[to] = db.enhancedDetector[from];
+    const FrontPanelState& copy = c.work.panel;
+    switch (copy.copyKind) {
+    case kCopyPhase: CopyWithin(c.db.phase, copy); break;
+    case kCopyDayPlan: CopyWithin(c.db.dayPlan, copy); break;
+    case kCopyDetector: CopyWithin(c.db.vehicleDetector, copy); CopyWithin(c.db.enhancedDetector, copy);
     }
 }
 
@@ -49,8 +52,7 @@ bool CopyRecordReset(PanelEngine& panel) {
 
 bool CopyRecordHandler(PanelEngine& panel) {
     if (!TakeTarget(panel)) return false;
-    Controller& c = Of(panel);
-    c.db.master.systemDetectorTable[c.work.panel.copyTo - 1] = c.db.master.systemDetectorTable[c.work.panel.copyFrom - 1];
+    CopyWithin(Of(panel).db.master.systemDetectorTable, Of(panel).work.panel);
     panel.NoteChange();
     return true;
 }
