@@ -37,7 +37,7 @@ Screen TravelScreen() {
 Screen DetectionPage(const char* title, const char* element) {
     const Table& table = DetectorsTable();
     return Listing(title, "List   P1  P2  P3  P4  P5  P6  P7  P8", RecordsOf(table, kSecondIndex),
-                   Repeated(FieldOf(table, element), kPhases, table[element].entryStep));
+                   FieldOf(table, element).Times(kPhases, table[element].entryStep));
 }
 
 Screen SslListing(const char* title, const char* headings, const std::vector<Field>& fields) {
@@ -82,9 +82,9 @@ void AddAdaptiveScreens(Screens& screens) {
     screens[kPeriods] = SslListing("SSM-## Periods                     more>", "Int  Period  StrtTime",
                                    {FieldOf(PlanFlioTable(), "period"), FieldOf(PlanFlioTable(), "offset")})
                             .Beside(SslListing("SSM-## Splits                     <more", kByPhase,
-                                               Repeated(FieldOf(PlanFlioTable(), "split%d"), kPhases, 1)));
+                                               FieldOf(PlanFlioTable(), "split%d").Times(kPhases)));
     screens[kGreenUtilization] = SslListing("SSM-## Green Utilization", kByPhase,
-                                            Repeated(FieldOf(SmoothedGreenUtilizationTable(), "smoothedGrn%d"), kPhases, 1));
+                                            FieldOf(SmoothedGreenUtilizationTable(), "smoothedGrn%d").Times(kPhases));
     screens[kSslStatus] = SslStatusScreen();
 }
 

@@ -106,12 +106,6 @@ Screen Listing(const char* title, const char* headings, Records records, const s
     return title ? std::move(screen).Subtitle(Line(headings)) : std::move(screen);
 }
 
-std::vector<Field> Repeated(const Field& first, int count, int stride) {
-    std::vector<Field> fields;
-    for (int copy = 0; copy < count; ++copy) fields.push_back(first.Moved(copy * stride));
-    return fields;
-}
-
 Screen Named(ValueNameList names, Screen screen) {
     for (int number = 0; PanelLine & line : screen.pages[0].lines) line.labels[0].text = ChoiceText(names, number++);
     return screen;

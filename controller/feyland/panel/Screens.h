@@ -118,7 +118,6 @@ Records RecordsOf(const Table& table, Index index);
 // A record to a line. Each word of `headings` ends above a field, from the left; the first above the record's number or name.
 // A title, where there is one, stands above the headings.
 Screen Listing(const char* title, const char* headings, Records records, const std::vector<Field>& fields);
-std::vector<Field> Repeated(const Field& first, int count, int stride);
 Screen Named(ValueNameList names, Screen screen); // its lines, in place of their numbers
 
 // Fields that a loop puts on a line, by their columns.

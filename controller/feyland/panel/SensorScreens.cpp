@@ -42,7 +42,7 @@ void AddDetectorGroups(Screens& screens) {
     screens[kGroupSensorSetup] =
         Named(kGroupLabels, Listing("SSM-## Sensors of the Groups", "Group   S1  S2  S3  S4  S5  S6  S7  S8",
                                     {kDetectorGroups, sizeof StationDatabase::groupSensors[0][0]},
-                                    Repeated(sensor, kGroupSensors, sizeof(SensorCell))));
+                                    sensor.Times(kGroupSensors, sizeof(SensorCell))));
     screens[kGroupOutputs] =
         Named(kGroupLabels, Listing("SSM-## Group Outputs", "Group  Output  Smoothed", {kDetectorGroups, sizeof(GroupOutput)},
                                     {SHOWN_OF_SECTION(groupOutputs, Number(WORK(sensors.groupOutputs[0][0].output), 510)),
@@ -146,9 +146,9 @@ void AddSignatures(Screens& screens) {
     screens[kSampleSetup] = Listing("SSM-## Samples", "Sample  Sensor", {kSamples, sizeof(SensorCell)},
                                     {OF_SECTION(sampleSources, Number(DB(sampleSources[0][0].sensor), kSensors, 1).Plus(1))});
     const Field weight = OF_SECTION(signatureWeights, Number(DB(signatureWeights[0][0][0].weight), 100, 1));
-    screens[kSignatureWeights] = Listing("SSM-## Weights", "Sig   W1  W2  W3  W4  W5  W6  W7  W8",
-                                         {kSignatures, sizeof StationDatabase::signatureWeights[0][0]},
-                                         Repeated(weight, kSamples, sizeof(SignatureWeight)));
+    screens[kSignatureWeights] =
+        Listing("SSM-## Weights", "Sig   W1  W2  W3  W4  W5  W6  W7  W8",
+                {kSignatures, sizeof StationDatabase::signatureWeights[0][0]}, weight.Times(kSamples, sizeof(SignatureWeight)));
 }
 
 } // namespace
