@@ -18,7 +18,7 @@ endif()
 
 if(SUITE_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -g1)
-    add_link_options(-fsanitize=address,undefined)
+    add_link_options(-fsanitize=address,undefined -Wl,--compress-debug-sections=zlib)
 endif()
 # Results must not depend on how the optimiser contracts or reorders floating-point arithmetic.
 add_compile_options(-ffp-contract=off -fPIC)
