@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QMainWindow>
 #include <QPointer>
+#include <QShowEvent>
 
 namespace fs = std::filesystem;
 
@@ -34,6 +35,16 @@ public:
         resize(size);
         if (parentWidget()) move(parentWidget()->geometry().center() - rect().center());
         SetZoom(ZOOM_TO_WIDTH);
+    }
+
+protected:
+    void showEvent(QShowEvent* event) override {
+        BandedPreview::showEvent(event);
+        if (!event->spontaneous()) ShowEnd(1, false);
+    }
+    void resizeEvent(QResizeEvent* event) override { // the window opens small, and the page grows with it
+        BandedPreview::resizeEvent(event);
+        if (isVisible() && (Zoom() == ZOOM_TO_WIDTH || Zoom() == ZOOM_TO_HEIGHT)) SetZoom(Zoom());
     }
 };
 
@@ -64,7 +75,7 @@ void SetUpServices() {
     static WindowPrompts prompts;
     SetPrompts(&prompts);
     SetExceptionWindow([](const TPontaraException& e, TExceptionLevel) { Prompts().Message({e.sExceptionMessage, mtError}); });
-    SetThisProgram({.title = QApplication::applicationName().toStdString()});
+    SetThisProgram({.title = QApplication::applicationName().toStdString(), .settingsFile = "brindle.ini"});
     AdoptSystemRegion();
 }
 

@@ -36,9 +36,19 @@ void Expand(const fs::path& file, QStringList& parts, int depth = 0) {
     if (depth == 0 && parts.size() > 1) parts.removeFirst(); // what stands before the first part is comment
 }
 
+// The data files' code page may not hold the name of the folder, so a picture is known by its own name alone.
+void LocatePictures(ReportSource& source, const fs::path& file) {
+    for (qsizetype column = 0; column < source.columns.size(); ++column) {
+        if (!source.columns[column].endsWith("ImageLocation")) continue;
+        for (QStringList& row : source.rows)
+            if (column < row.size()) row[column] = QString::fromStdString(Beside(file, row[column]).string());
+    }
+}
+
 // "Name" is the file Name.txt; "Name:Column" its first row of each run of equal values in that column.
 ReportSource SourceNamed(const fs::path& file, const QString& name) {
     ReportSource source = ReadDataFile(Beside(file, name.section(':', 0, 0) + ".txt"));
+    LocatePictures(source, file);
     if (const qsizetype column = source.columns.indexOf(name.section(':', 1)); name.contains(':') && column >= 0) {
         const auto alike = [&](const QStringList& a, const QStringList& b) { return a.value(column) == b.value(column); };
         source.rows.erase(std::unique(source.rows.begin(), source.rows.end(), alike), source.rows.end());

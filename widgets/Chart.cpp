@@ -1,6 +1,7 @@
 #include "Chart.h"
 #include <cmath>
 #include <QContextMenuEvent>
+#include <QFontDatabase>
 #include <QPainter>
 
 namespace {
@@ -92,7 +93,7 @@ public:
 private:
     void Titles() {
         QFont font = text;
-        if (!chart.titleFont.isEmpty()) font.setFamilies({chart.titleFont, text.family()});
+        if (QFontDatabase::hasFamily(chart.titleFont)) font.setFamily(chart.titleFont); // else the system picks any
         painter.setPen(kInk);
         for (int line = 0; line < chart.titles.size(); ++line) {
             font.setBold(line == 0);

@@ -25,7 +25,6 @@ public:
     ~DocView() override;
 
     virtual void OnFilePrint() {}
-    virtual void OnCopyChart() {}
     // For the reports: the charts of the last update, in their order, also while the view is hidden.
     virtual std::vector<QImage> ChartImages() { return {}; }
 

@@ -56,9 +56,10 @@ void COstrelDoc::UpdateAllViews(IDocView* sender, int hint) {
 }
 
 int32_t COstrelDoc::NextFreeIntersectionId() const {
-    int32_t id = 1;
-    while (IntersectionIdExists(id)) ++id;
-    return id;
+    int32_t free = 1;
+    for (const int32_t id : study->GetSortedIntersectionIds())
+        if (id == free) ++free;
+    return free;
 }
 
 bool COstrelDoc::HasCurrentIntersectionInStudy() const {

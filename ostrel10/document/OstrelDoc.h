@@ -26,7 +26,6 @@ public:
     // Both nest. While either is on, changes are not answered; the end of a batch answers them once.
     void SetBatchEdit(bool on);
     void SetUpdatesSuspended(bool on);
-    bool IsBatchEdit() const { return batchEdit > 0; }
 
     bool IsModified() const { return modified; }
     void SetModifiedFlag(bool isModified = true);

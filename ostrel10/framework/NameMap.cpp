@@ -1,12 +1,10 @@
 #include "NameMap.h"
-#include <QCryptographicHash>
-#include <QtEndian>
+#include "MD5.h"
 
 namespace ostrel {
 
 uint64_t NameKey(std::string_view name) {
-    const QByteArray digest = QCryptographicHash::hash(QByteArrayView(name.data(), std::ssize(name)), QCryptographicHash::Md5);
-    return qFromBigEndian<quint64>(digest.constData());
+    return MD5(name).GetKey64();
 }
 
 } // namespace ostrel

@@ -54,10 +54,10 @@ public:
         try {
             parse(xercesc::MemBufInputSource(reinterpret_cast<const XMLByte*>(text.data()), text.size(), "buffId"));
         } catch (const xercesc::SAXParseException& error) {
-            throw XMLPersistLoadError("Parse Error: " + Stored(error.getMessage()));
+            throw XMLParseError(Stored(error.getMessage()));
         } catch (const xercesc::XMLException& error) {
-            throw XMLPersistLoadError("Parse Error: " + Stored(error.getMessage()));
-        } catch (const xercesc::DOMException&) { throw XMLPersistLoadError("Parse Error: Unknown exception"); }
+            throw XMLParseError(Stored(error.getMessage()));
+        } catch (const xercesc::DOMException&) { throw XMLParseError("Unknown exception"); }
         if (!getDocument() || !getDocument()->getDocumentElement()) throw XMLPersistLoadError("Null Root");
         return *getDocument()->getDocumentElement();
     }

@@ -6,6 +6,11 @@ namespace ostrel {
 
 PON_ERROR_CLASS(XMLPersistLoadError, TPonError);
 
+struct XMLParseError : XMLPersistLoadError {
+    explicit XMLParseError(std::string fromParser) : XMLPersistLoadError("Parse Error"), parserMessage(std::move(fromParser)) {}
+    std::string parserMessage;
+};
+
 // The result is ASCII. What an XML reader would not hand back as it stands (line ends, tabs, outer blanks, accents) is
 // written by its number.
 std::string XmlEscape(std::string_view text);

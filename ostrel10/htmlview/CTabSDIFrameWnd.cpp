@@ -39,10 +39,9 @@ bool CTabSDIFrameWnd::SelectTab(int index) {
 
 void CTabSDIFrameWnd::OnTabSelChange() {
     if (QWidget* view = GetActiveView()) views->setCurrentWidget(view);
-    ActiveViewChanged.Fire();
 }
 
-void CTabSDIFrameWnd::EnableTabs(bool enable) {
+void CTabSDIFrameWnd::EnableTabStrip(bool enable) {
     tabs->setEnabled(enable);
 }
 
@@ -64,7 +63,8 @@ int CTabSDIFrameWnd::FindTab(const QString& label) const {
     return -1;
 }
 
-QWidget* CTabSDIFrameWnd::ViewOfTab(int index) const {
+QWidget* CTabSDIFrameWnd::GetActiveView() const {
+    const int index = CurrentTab();
     return index >= 0 && index < TabCount() ? tabViews[index].data() : nullptr;
 }
 

@@ -1,5 +1,4 @@
 #pragma once
-#include "Event.h"
 #include <QPointer>
 #include <QWidget>
 
@@ -17,15 +16,13 @@ public:
     bool AddTab(const QString& label, const QString& tooltip, QWidget* view); // it becomes the current one
     void RemoveTab(int index);
     bool SelectTab(int index); // false for a tab that there isn't
-    void EnableTabs(bool enable);
+    void EnableTabStrip(bool enable);
     void EnableTab(int index, bool enable);
 
     int TabCount() const;
     int CurrentTab() const;
     int FindTab(const QString& label) const; // -1: none
-    QWidget* ViewOfTab(int index) const;
-    QWidget* GetActiveView() const { return ViewOfTab(CurrentTab()); }
-    Event<> ActiveViewChanged;
+    QWidget* GetActiveView() const;
 
 protected:
     QTabBar* tabs;

@@ -24,15 +24,21 @@ int HTMLImageCache::Add(const std::string& url, bool isBackground) {
 }
 
 void HTMLImageCache::StartLoaders() {
-    while (started < Count() && started - finished < kMostFetches) {
+    while (started < Count() && activeFetches < kMostFetches) {
+        ++activeFetches;
         HTMLImage& image = imageList[started++];
         fetch(image.url, [this, &image](const PageFetcher::Reply& reply) {
             image.imageData = reply.body.value_or(QByteArray());
             image.loaderFinished = true;
-            progress(++finished, Count());
-            StartLoaders();
+            CountFinished();
         });
     }
+}
+
+void HTMLImageCache::CountFinished() {
+    --activeFetches;
+    progress(started - activeFetches, Count());
+    StartLoaders();
 }
 
 const QImage& HTMLImageCache::Decode(int index) {

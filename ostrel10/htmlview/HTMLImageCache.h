@@ -25,11 +25,12 @@ private:
         QImage bitmap{};
     };
     void StartLoaders();
+    void CountFinished();
 
     Fetch fetch;
     Progress progress;
     std::deque<HTMLImage> imageList;
-    int started = 0, finished = 0;
+    int started = 0, activeFetches = 0;
 };
 
 } // namespace ostrel

@@ -162,15 +162,4 @@ std::string UrlEncode(std::string_view text) {
     return encoded;
 }
 
-std::string EscapeHTML(const QString& text) {
-    std::string escaped;
-    char32_t before = ' ';
-    for (const char32_t c : text.toUcs4()) {
-        const bool plain = c == ' ' ? before != ' ' : c > ' ' && c < 127 && !std::strchr("<>&\"'", static_cast<int>(c));
-        escaped += plain ? std::string(1, static_cast<char>(c)) : "&#" + std::to_string(c) + ";";
-        before = c;
-    }
-    return escaped;
-}
-
 } // namespace ostrel

@@ -26,6 +26,5 @@ QColor ParseColour(std::string_view text);
 QString DecodeEntities(std::string_view text); // "&#n;" above 255 is that character of Unicode
 std::string ResolveUrl(std::string_view address, std::string_view base);
 std::string UrlEncode(std::string_view text);
-std::string EscapeHTML(const QString& text); // comes back unchanged from a page, line ends and blanks too
 
 } // namespace ostrel

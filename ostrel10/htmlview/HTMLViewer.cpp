@@ -58,7 +58,7 @@ void HTMLViewer::Navigate(const std::string& wanted) {
         return;
     }
     const WaitCursor wait;
-    StatusChanged.Fire("From Internet");
+    ShowStatus("From Internet");
     const auto page = Fetch(url);
     if (!page) return;
     KeepCopy(*page);
@@ -67,7 +67,7 @@ void HTMLViewer::Navigate(const std::string& wanted) {
 
 std::optional<QByteArray> HTMLViewer::Fetch(std::string& url) {
     const auto ShowReadProgress = [this](qint64 read, qint64 total) {
-        StatusChanged.Fire(total > 0 ? QString("Reading %1 of %2").arg(read).arg(total) : QString("Reading %1").arg(read));
+        ShowStatus(total > 0 ? QString::asprintf("Reading %d of %d", static_cast<int>(read), static_cast<int>(total)) : QString::asprintf("Reading %d", static_cast<int>(read)));
     };
     std::string referer = currentUrl;
     for (int redirections = 0; redirections <= kMostRedirections; ++redirections) {
@@ -83,7 +83,8 @@ void HTMLViewer::Show(const std::string& address, const QByteArray& page, const 
     history.push_back({address, page});
     LoadText({page.constData(), static_cast<std::size_t>(page.size())}, baseUrl);
     for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()}) bar->setValue(0);
-    AddressChanged.Fire(QString::fromStdString(address));
+    if (addressWindow) addressWindow->setText(QString::fromStdString(address));
+    if (backButton) backButton->setEnabled(history.size() > 1);
 }
 
 void HTMLViewer::LoadText(std::string_view html, const std::string& baseUrl) {
@@ -92,8 +93,12 @@ void HTMLViewer::LoadText(std::string_view html, const std::string& baseUrl) {
     UpdateExtent();
 }
 
+void HTMLViewer::ShowStatus(const QString& text) {
+    if (statusWindow) statusWindow->setText(text);
+}
+
 void HTMLViewer::ShowParseProgress(int done, int total) {
-    StatusChanged.Fire(QString("Parsing %1 of %2").arg(done).arg(total));
+    ShowStatus(QString("Parsing %1 of %2").arg(done).arg(total));
 }
 
 // Of many pictures only about every tenth lays the page out anew.
@@ -102,10 +107,10 @@ void HTMLViewer::OnImageProgress(int loaded, int total) {
     while (step * 10 < total) step *= 10;
     QTimer::singleShot(0, this, [=, this] { // a resource arrives in the middle of a load
         loaded == total || loaded % step == 0 ? UpdateExtent() : viewport()->update();
-        if (loaded != total) return StatusChanged.Fire(QString("Loaded Image %1 of %2").arg(loaded).arg(total));
+        if (loaded != total) return ShowStatus(QString::asprintf("Loaded Image %d of %d", loaded, total));
         const auto [items, images, links, level] = document.GetCounts();
-        readyText = QString("Ready, items:%1, images:%2, links:%3, level:%4").arg(items).arg(images).arg(links).arg(level);
-        StatusChanged.Fire(readyText);
+        readyText = QString::asprintf("Ready, items:%d, images:%d, links:%d, level:%d", items, images, links, level);
+        ShowStatus(readyText);
     });
 }
 
@@ -148,7 +153,7 @@ void HTMLViewer::SetHoverLink(const std::optional<std::string>& url) {
     for (const Control& control : controlTable) // they would take on the hand
         if (control.window && !control.window->testAttribute(Qt::WA_SetCursor)) control.window->setCursor(Qt::ArrowCursor);
     viewport()->update();
-    StatusChanged.Fire(url ? QString::fromStdString(*url) : readyText);
+    ShowStatus(url ? QString::fromStdString(*url) : readyText);
 }
 
 void HTMLViewer::mousePressEvent(QMouseEvent* event) {

@@ -3,6 +3,7 @@
 #include "HTMLDocument.h"
 #include <map>
 #include <QAbstractScrollArea>
+#include <QLabel>
 
 class QButtonGroup;
 
@@ -30,7 +31,7 @@ public:
     ~HTMLViewer() override;
 
     void Navigate(const std::string& url);                                 // when it fails, the page stays
-    void LoadText(std::string_view html, const std::string& baseUrl = ""); // keeps the scroll position; see EscapeHTML
+    void LoadText(std::string_view html, const std::string& baseUrl = ""); // keeps the scroll position
 
     QWidget* FindControlWindow(std::string_view name) const; // the first of that name, or null
     template <typename Control> Control* FindControl(std::string_view name) const {
@@ -40,16 +41,18 @@ public:
     QString GetControlText(const QWidget* control) const; // of a radio button or a check box: its value
     void SetControlText(std::string_view name, const QString& text);
     void SetCheck(std::string_view name, bool checked);
-    void CheckRadio(std::string_view name, const QString& value);
     void EnableControl(std::string_view name, bool enable); // all of that name
 
     // Called when a button, a check box or a radio button is clicked, and when a text box loses the focus.
     void Subscribe(const std::string& name, std::function<void(QWidget* control)> handler);
     void CommitFocusedEdit();      // as if it had lost the focus: before a save, a menu command or a reload
     Event<std::string> customLink; // what follows "custom://" in a link that was clicked
-    Event<QString> StatusChanged, AddressChanged;
+    [[nodiscard]] Subscription SubscribeCustomLink(std::function<void(std::string)> handler) { return customLink.Subscribe(std::move(handler)); }
 
-    bool CanGoBack() const { return history.size() > 1; }
+    // Its owner's, where it has them.
+    QPointer<QLabel> statusWindow, addressWindow;
+    QPointer<QWidget> backButton; // enabled from the second page on
+
     const HTMLDocument& Document() const { return document; }
 
 protected:
@@ -80,6 +83,7 @@ private:
     void SetTitle(const QString& text) override { setWindowTitle(text); }
     std::optional<QByteArray> Fetch(std::string& url); // follows redirections, and answers where it ended
     void Show(const std::string& address, const QByteArray& page, const std::string& baseUrl);
+    void ShowStatus(const QString& text);
     void UpdateExtent();
     void OnImageProgress(int loaded, int total);
     void SetHoverLink(const std::optional<std::string>& url);
@@ -93,6 +97,7 @@ private:
     void DestroyControls();
     void Notify(QWidget* control);
     void SubmitForm(int form);
+    std::optional<QByteArray> PostForm(const std::string& url, const std::string& data);
 
     IPageControls* pageControls;
     HTMLDocument document;

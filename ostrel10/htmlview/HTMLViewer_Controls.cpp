@@ -31,9 +31,9 @@ QWidget* HTMLViewer::MakeWindow(const HTMLInput& input) {
     case Type::Chart: return pageControls ? pageControls->CreateChart(page) : nullptr;
     case Type::Literal: return new CTransparentStatic(page, input.value);
     case Type::Button: return new QPushButton(QString(input.value).replace("&", "&&"), page);
-    case Type::CheckBox: return new CColorCtrl<QCheckBox>(page);
+    case Type::CheckBox: return new CColorCtrl<QCheckBox>(Qt::transparent, page);
     case Type::Radio: {
-        auto* radio = new CColorCtrl<QRadioButton>(page);
+        auto* radio = new CColorCtrl<QRadioButton>(Qt::transparent, page);
         if (std::exchange(lastRadioName, input.name) != input.name || !radioGroup) radioGroup = new QButtonGroup(radio);
         radioGroup->addButton(radio);
         return radio;
@@ -124,12 +124,6 @@ void HTMLViewer::SetCheck(std::string_view name, bool checked) {
     if (auto* button = FindControl<QAbstractButton>(name)) button->setChecked(checked);
 }
 
-void HTMLViewer::CheckRadio(std::string_view name, const QString& value) {
-    for (const auto& [window, input] : controlTable)
-        if (window && input.type == Type::Radio && input.name == name && input.value == value)
-            window->setProperty("checked", true);
-}
-
 void HTMLViewer::EnableControl(std::string_view name, bool enable) {
     for (const auto& [window, input] : std::vector(controlTable)) // a copy: losing the focus may reload the page
         if (window && input.name == name) window->setEnabled(enable);
@@ -186,11 +180,14 @@ void HTMLViewer::SubmitForm(int form) {
     const auto [action, method] = formTable[form];
     if (SameText(method, "get"))
         return Navigate(data.empty() ? action : action + (action.find('?') == std::string::npos ? '?' : '&') + data);
+    if (const auto reply = PostForm(action, data)) Show(action, *reply, action);
+}
+
+std::optional<QByteArray> HTMLViewer::PostForm(const std::string& url, const std::string& data) {
     const auto progress = [this](qint64 read, qint64 total) {
-        StatusChanged.Fire(QString("Reading %1 of %2").arg(read).arg(total < 0 ? QString() : QString::number(total)));
+        ShowStatus(QString::asprintf("Reading %d of %s", static_cast<int>(read), total < 0 ? "" : std::to_string(total).c_str()));
     };
-    if (const auto reply = fetcher.Wait({action, {}, QByteArray::fromStdString(data), progress}).body)
-        Show(action, *reply, action);
+    return fetcher.Wait({url, {}, QByteArray::fromStdString(data), progress}).body;
 }
 
 } // namespace ostrel

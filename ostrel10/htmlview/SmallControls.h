@@ -9,7 +9,6 @@ class CTransparentStatic : public QLabel {
 public:
     explicit CTransparentStatic(QWidget* parent = nullptr, const QString& text = {});
     void SetTextColor(const QColor& colour);
-    QColor TextColor() const { return palette().color(QPalette::WindowText); }
 };
 
 class CThinSplitterWnd : public QSplitter {
@@ -22,8 +21,7 @@ void ApplyControlColors(QWidget& control, const QColor& text, const QColor& back
 
 template <typename Control> class CColorCtrl : public Control {
 public:
-    using Control::Control;
-    void SetColors(const QColor& text, const QColor& background) { ApplyControlColors(*this, text, background); }
+    explicit CColorCtrl(const QColor& background, QWidget* parent = nullptr) : Control(parent) { ApplyControlColors(*this, {}, background); }
 };
 
 // Each channel times the factor, truncated. Down takes factors from 0 to 1, up from 1 on.

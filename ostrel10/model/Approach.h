@@ -32,7 +32,6 @@ public:
     void UpdateLaneTotals(); // after lanes were stored directly; fires `changed`
     void UpdateDerivedValues() override;
 
-    bool IsMajor() const { return include.Get() && major.Get(); }
     bool IsMinor() const { return include.Get() && !major.Get(); }
     bool Includes(int32_t movement) const { return (includedMovements.value & movement) != 0; }
     std::string GetDirectionText() const; // "NB", "NEB"

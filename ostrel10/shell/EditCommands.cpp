@@ -15,7 +15,11 @@ IEditTarget* TargetAround(QWidget* widget) {
 }
 
 template <typename Box> void EditText(Box& box, EditCommand command) {
-    command == EditCommand::Cut ? box.cut() : command == EditCommand::Copy ? box.copy() : box.paste();
+    switch (command) {
+    case EditCommand::Cut: return box.cut();
+    case EditCommand::Copy: return box.copy();
+    case EditCommand::Paste: return box.paste();
+    }
 }
 
 } // namespace
@@ -27,18 +31,25 @@ bool CanEdit(QWidget* focused, EditCommand command) {
     if (const auto* line = qobject_cast<QLineEdit*>(focused)) return ofText(line->hasSelectedText());
     if (const auto* area = qobject_cast<QPlainTextEdit*>(focused)) return ofText(area->textCursor().hasSelection());
     const IEditTarget* target = TargetAround(focused);
-    return target && (command == EditCommand::Cut    ? target->CanCut()
-                      : command == EditCommand::Copy ? target->CanCopy()
-                                                     : target->CanPaste());
+    if (!target) return false;
+    switch (command) {
+    case EditCommand::Cut: return target->CanCut();
+    case EditCommand::Copy: return target->CanCopy();
+    case EditCommand::Paste: return target->CanPaste();
+    }
+    return false;
 }
 
 void Edit(QWidget* focused, EditCommand command) {
     if (auto* line = qobject_cast<QLineEdit*>(focused)) return EditText(*line, command);
     if (auto* area = qobject_cast<QPlainTextEdit*>(focused)) return EditText(*area, command);
-    if (IEditTarget* target = TargetAround(focused))
-        command == EditCommand::Cut    ? target->OnEditCut()
-        : command == EditCommand::Copy ? target->OnEditCopy()
-                                       : target->OnEditPaste();
+    IEditTarget* target = TargetAround(focused);
+    if (!target) return;
+    switch (command) {
+    case EditCommand::Cut: return target->OnEditCut();
+    case EditCommand::Copy: return target->OnEditCopy();
+    case EditCommand::Paste: return target->OnEditPaste();
+    }
 }
 
 bool IsBeingTypedIn(const QWidget* focused) {

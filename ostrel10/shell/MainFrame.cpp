@@ -87,12 +87,15 @@ void CMainFrame::OnSyncStandard() {
 }
 
 void CMainFrame::OnDocumentStateChanged() {
-    const std::string caption = kCaption + (" - " + document.GetTitle());
-    if (caption != windowTitle().toStdString()) {
-        setWindowTitle(QString::fromStdString(caption));
-        address.SetTitle(caption);
-    }
+    UpdateFrameTitle();
     UpdateCommands();
+}
+
+void CMainFrame::UpdateFrameTitle() {
+    const std::string caption = kCaption + (" - " + document.GetTitle());
+    if (caption == windowTitle().toStdString()) return;
+    setWindowTitle(QString::fromStdString(caption));
+    address.SetTitle(caption);
 }
 
 void CMainFrame::StartProgress(const QString& text, int steps) {

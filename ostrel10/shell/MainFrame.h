@@ -43,6 +43,7 @@ protected:
 private:
     void OnCreateClient();
     void CreateStatusBar();
+    void UpdateFrameTitle();
     void StartProgress(const QString& text, int steps);
     int OnProgramMessage(const ProgramMessage& message);
     void OpenWhenNoDialogShows(const std::string& file);

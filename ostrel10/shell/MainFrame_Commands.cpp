@@ -45,7 +45,7 @@ std::vector<CMainFrame::CommandRow> CMainFrame::CommandRows() {
              }},
             {"OnFileSaveAs", "Save &As...", "", "save-as", "Save the study with a new name", [this] { files.OnFileSaveAs(); }},
             {"OnPrintAllReports", "Print All Reports..", "Ctrl+R", "create-report", "Print All Ostrel Reports",
-             [this] { printer->PrintAllReports(); }, withIntersection},
+             [this] { printer->WriteCumulativeReports(); }, withIntersection},
             {"OnFilePrint", "&Print...", "Ctrl+P", "print-window", "Print the report of the page in front",
              [this] { tabFrame->ViewInFront()->OnFilePrint(); }, withIntersection},
             {"OnExit", "E&xit", "", "", "Quit the program; offers to save the study", [this] { close(); }},
@@ -101,7 +101,9 @@ void CMainFrame::CreateCommands() {
     }
     // What can be cut and pasted follows the focus, the selection and the clipboard, and these tell nobody.
     auto* watch = new QTimer(this);
-    connect(watch, &QTimer::timeout, this, [this] { isActiveWindow() ? UpdateCommands() : void(); });
+    connect(watch, &QTimer::timeout, this, [this] {
+        if (isActiveWindow()) UpdateCommands();
+    });
     watch->start(200);
     connect(qApp, &QApplication::focusChanged, this, [this] { UpdateCommands(); });
 }
@@ -111,7 +113,12 @@ void CMainFrame::UpdateCommands() {
 }
 
 template <typename Bar> static void AddCommands(const CMainFrame& frame, Bar* bar, std::initializer_list<const char*> names) {
-    for (const char* name : names) *name == '-' ? void(bar->addSeparator()) : bar->addAction(frame.Command(name));
+    for (const char* name : names) {
+        if (*name == '-')
+            bar->addSeparator();
+        else
+            bar->addAction(frame.Command(name));
+    }
 }
 
 void CMainFrame::CreateMenus() {

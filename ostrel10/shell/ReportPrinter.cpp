@@ -18,6 +18,14 @@ std::string WriteDibFile(const std::string& file, const QImage& picture) { // em
     return FromDisplay(ReplaceFile(file, {bitmap.data().constData(), static_cast<size_t>(bitmap.size())}));
 }
 
+const char* CumulativeStem(int32_t mode) {
+    switch (mode) {
+    case kCalifornia2012: return "CumulativeReport_California";
+    case kFederal2009: return "CumulativeReport_2009";
+    default: return "CumulativeReport_2003";
+    }
+}
+
 } // namespace
 
 void ReportPrinter::PrintReport(std::string_view stem) {
@@ -26,16 +34,12 @@ void ReportPrinter::PrintReport(std::string_view stem) {
     if (current[0] && report && Write(*report, current)) OpenReport(report->stem, false);
 }
 
-void ReportPrinter::PrintAllReports() {
+void ReportPrinter::WriteCumulativeReports() {
     Intersection* const current[] = {document.GetCurrentIntersection()};
     if (!current[0] || !Write(*MakeReport("Summary"), current)) return;
     for (const WarrantTab& tab : kWarrantTabs)
         if (GetWarrantRuleSet().Has(tab.warrant) && !Write(*MakeReport(tab.stem), current)) return;
-    const int32_t mode = GetWarrantRuleSetMode();
-    OpenReport(mode == kCalifornia2012 ? "CumulativeReport_California"
-               : mode == kFederal2009  ? "CumulativeReport_2009"
-                                       : "CumulativeReport_2003",
-               false);
+    OpenReport(CumulativeStem(GetWarrantRuleSetMode()), false);
 }
 
 void ReportPrinter::PrintReport(Report& report, std::span<Intersection* const> intersections) {

@@ -14,7 +14,7 @@ public:
 
     // Of the current intersection.
     void PrintReport(std::string_view stem);
-    void PrintAllReports();
+    void WriteCumulativeReports(); // the summary and every warrant of the standard, shown as one
     // Afterwards the current intersection is the same as before, and evaluated again.
     void PrintReport(Report& report, std::span<Intersection* const> intersections);
 

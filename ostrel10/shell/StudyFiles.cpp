@@ -5,9 +5,12 @@
 #include "PonBufferedFile.h"
 #include "Processes.h"
 #include "StudyCombinedFile.h"
+#include "StudyXml.h"
 #include "TextFields.h"
 #include "WaitCursor.h"
+#include <fcntl.h>
 #include <QFileInfo>
+#include <sys/stat.h>
 
 namespace fs = std::filesystem;
 
@@ -59,6 +62,7 @@ std::shared_ptr<Study> LoadOrTell(const fs::path& file) {
         const WaitCursor wait;
         return LoadStudy(file);
     } catch (const TPonError& error) {
+        if (const auto* unparsed = dynamic_cast<const XMLParseError*>(&error)) Warn(unparsed->parserMessage);
         Warn("Unable to load file " + FromDisplay(file.string()) + ".\n" + "(" + error.Message + ")");
         return nullptr;
     }
@@ -194,13 +198,19 @@ bool StudyFiles::SaveModified() {
 
 std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {
     const QFileInfo info(file);
-    std::error_code ignored;
+    struct statx facts {};
+    statx(AT_FDCWD, file.c_str(), 0, STATX_BASIC_STATS, &facts);
+    constexpr uint64_t kBlock = 512;
+    const bool compressed = facts.stx_attributes & STATX_ATTR_COMPRESSED;
     const std::pair<bool, const char*> attributes[] = {
-        {fs::is_character_file(file, ignored) || fs::is_block_file(file, ignored), "The file is device.\n"},
+        {compressed, "The file is compressed.\n"},
+        {S_ISCHR(facts.stx_mode) || S_ISBLK(facts.stx_mode), "The file is device.\n"},
         {info.isDir(), "The handle identifies a directory.\n"},
+        {facts.stx_attributes & STATX_ATTR_ENCRYPTED, "The file is encrypted.\n"},
         {info.isHidden(), "The file is hidden.\n"},
         {!info.isWritable(), "The file is read-only.\n"},
-        {info.isSymbolicLink(), "The file has an associated reparse point.\n"}};
+        {info.isSymbolicLink(), "The file has an associated reparse point.\n"},
+        {info.isFile() && !compressed && facts.stx_blocks * kBlock < facts.stx_size, "The file is a sparse file.\n"}};
     std::string lines;
     for (const auto& [present, line] : attributes)
         if (present) lines += line;
@@ -238,6 +248,7 @@ void StudyFiles::OnCloseDocument() {
 }
 
 bool StudyFiles::OfferRecovery() {
+    if (!pathName.empty()) return false; // the main program was quicker; what was left keeps until the next start
     std::error_code ignored;
     for (const fs::directory_entry& entry : fs::directory_iterator(RecoveryFolder(), ignored)) {
         const fs::path& left = entry.path();

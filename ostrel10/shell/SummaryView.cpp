@@ -2,9 +2,8 @@
 #include "CColorTabCtrl.h"
 #include "DataViews.h"
 #include "HTMLViewer.h"
-#include "SmallControls.h"
 #include "StatusView.h"
-#include "StoredText.h"
+#include "TabHeading.h"
 #include "WarrantTabs.h"
 #include <QVBoxLayout>
 
@@ -12,29 +11,16 @@ namespace ostrel {
 
 SummaryView::SummaryView(COstrelDoc& shown, QWidget* parent)
     : DocView(shown, parent), tabs(new CColorTabCtrl(this)), statusView(new StatusView(shown, tabs)),
-      titleLine(new CTransparentStatic(this, "Intersection Name")), descriptionLine(new CTransparentStatic(this, "Description")) {
-    const QColor background(219, 228, 242);
-    QPalette colours = palette();
-    colours.setColor(QPalette::Window, background);
-    setPalette(colours);
-    setAutoFillBackground(true);
-
-    titleLine->setFont(QFont("Arial", 12));
-    titleLine->setFixedHeight(30);
-    titleLine->setIndent(5);
-    titleLine->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    descriptionLine->setFont(QFont("Arial", 14));
-    descriptionLine->setFixedHeight(25);
-    descriptionLine->setIndent(20);
+      heading(new TabHeading(this)) {
+    ApplyControlColors(*this, {}, TabHeading::kBackground);
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(5, 5, 10, 3);
     rows->setSpacing(0);
-    rows->addWidget(titleLine);
-    rows->addWidget(descriptionLine);
+    rows->addWidget(heading);
     rows->addWidget(tabs, 1);
 
     tabs->SetDrawMode(2);
-    tabs->SetBkgndColor(background);
+    tabs->SetBkgndColor(TabHeading::kBackground);
     tabs->SetLookFlags(true, LOOK_FLAT | LOOK_COLOR);
     tabs->addTab(statusView, "Status");
     tabs->addTab(new SiteInfoView(document, tabs), "Site Information");
@@ -43,14 +29,13 @@ SummaryView::SummaryView(COstrelDoc& shown, QWidget* parent)
     tabs->addTab(new GapsView(document, tabs), "Gaps");
     tabs->addTab(new DelaysView(document, tabs), "Delays");
     tabs->addTab(new BicycleVolumesView(document, tabs), "Bicycle Volumes");
-    links = statusView->viewer->customLink.Subscribe([this](const std::string& link) { OnStatusLink(link); });
+    links = statusView->viewer->SubscribeCustomLink([this](const std::string& link) { OnStatusLink(link); });
     OnUpdate(nullptr, kNewIntersection);
 }
 
 void SummaryView::OnUpdate(IDocView*, int) {
     const Intersection* intersection = document.GetCurrentIntersection();
-    titleLine->setText(intersection ? ShownText(intersection->id.ToString() + " - " + intersection->GetName()) : "");
-    descriptionLine->setText(intersection ? "Intersection Summary" : "");
+    heading->Show(intersection, "Intersection Summary");
     if (!intersection) tabs->setCurrentIndex(0);
     tabs->setEnabled(intersection != nullptr);
 }

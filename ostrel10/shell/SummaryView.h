@@ -4,8 +4,8 @@
 namespace ostrel {
 
 class CColorTabCtrl;
-class CTransparentStatic;
 class StatusView;
+class TabHeading;
 
 // The first tab: the current intersection's status and all its data, in tabs of their own.
 class SummaryView : public DocView {
@@ -21,7 +21,7 @@ public:
 private:
     void OnStatusLink(const std::string& link);
 
-    CTransparentStatic *titleLine, *descriptionLine;
+    TabHeading* heading;
     Subscription links;
 };
 

@@ -15,7 +15,7 @@ TabFrame::TabFrame(COstrelDoc& document, QWidget* parent)
 
 void TabFrame::UpdateTabs() {
     const Intersection* intersection = document.GetCurrentIntersection();
-    EnableTabs(intersection != nullptr);
+    EnableTabStrip(intersection != nullptr);
     if (!intersection) return void(SelectTab(0));
     for (const WarrantTab& tab : kWarrantTabs) {
         if (!GetWarrantRuleSet().Has(tab.warrant))

@@ -86,7 +86,7 @@ ApproachInfoGrid::ApproachInfoGrid(CGridCtrl& control, COstrelDoc& doc) : SIM_Gr
     grid.KindOfCell = [](int row, int) { return kRows[row].kind; };
     grid.Choices = [](int, int col) { return LaneChoices((col - 1) % 3); };
     grid.DrawPicture = DrawLanes;
-    grid.OnCellLook = [this](int col, int row, TCellLook& look) { Shade(col, row, look); };
+    grid.OnCellLook = [this](int col, int row, TCellLook& look) { ShadeRows(col, row, look); };
     Setup();
 }
 
@@ -94,6 +94,7 @@ void ApproachInfoGrid::Setup() {
     grid.SetRowCount(kRowCount);
     grid.SetColCount(kColumns);
     grid.SetDefaultColWidth(kMovementWidth);
+    grid.SetColor(QColor(240, 238, 230));
     int titleWidth = 0;
     for (int row = 0; row < kRowCount; ++row) {
         grid.SetCells(0, row, kRows[row].title);
@@ -112,13 +113,18 @@ void ApproachInfoGrid::ShowOnly(const std::vector<ApproachRow>& rows) {
 }
 
 // The visible rows are plain and shaded in turn, and begin anew below the movements' titles.
-void ApproachInfoGrid::Shade(int col, int row, TCellLook& look) const {
+void ApproachInfoGrid::ShadeRows(int col, int row, TCellLook& look) const {
     look.alignment = col == 0 ? Qt::AlignRight | Qt::AlignVCenter : Qt::Alignment(Qt::AlignCenter);
     if (col == 0 || row == 0) return;
     int shown = 0;
     for (int above = row; above > 0 && (above != arMovementTitles || grid.GetRowHeights(above) == 0); --above)
         shown += grid.GetRowHeights(above) > 0;
-    if (shown % 2 == 0) look.back = row == arMovementTitles ? QColor(228, 231, 234) : QColor(240, 240, 240);
+    if (row == arMovementTitles)
+        look.back = QColor(228, 231, 234);
+    else if (shown % 2 == 0)
+        look.back = QColor(240, 240, 240);
+    else
+        look.back = Qt::white;
 }
 
 void ApproachInfoGrid::ClearCells() {

@@ -32,7 +32,7 @@ public:
 
 private:
     void Setup();
-    void Shade(int col, int row, TCellLook& look) const;
+    void ShadeRows(int col, int row, TCellLook& look) const;
     std::string TextOf(Approach& approach, int row, int turn) const;
 };
 

@@ -1,6 +1,5 @@
 #include "BoundPage.h"
 #include "Chart.h"
-#include "SmallControls.h"
 #include "StoredText.h"
 #include "TextFields.h"
 #include <QAbstractButton>
@@ -156,19 +155,6 @@ void BoundPage::Refresh(int hint) {
         grid->Update(intersection);
         if (hint == kNewIntersection) grid->ScrollToFirstValue();
     }
-}
-
-std::vector<std::string> BoundPage::UnboundInputs() const {
-    std::vector<std::string> unbound;
-    for (const QWidget* control : viewport()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
-        const std::string name = GetControlName(control);
-        const bool bound = std::ranges::count(kInputs, name, &Input::name) || std::ranges::count(kApproachGrids, name) ||
-                           std::ranges::count(kGrids, name, &CountsOnPage::grid) ||
-                           std::ranges::count(kGrids, name, &CountsOnPage::choice);
-        if (!bound && !dynamic_cast<const CTransparentStatic*>(control) && !dynamic_cast<const Chart*>(control))
-            unbound.push_back(name);
-    }
-    return unbound;
 }
 
 } // namespace ostrel

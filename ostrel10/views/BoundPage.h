@@ -13,7 +13,6 @@ public:
 
     void Refresh(int hint); // keeps a text that is being typed, unless the intersection is another
     ApproachInfoGrid& Approaches() { return *approachGrid; }
-    std::vector<std::string> UnboundInputs() const; // text boxes, check boxes, radio buttons and grids that nothing listens to
 
 private:
     QWidget* CreateGrid(QWidget* page) override;

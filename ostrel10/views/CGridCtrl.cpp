@@ -9,6 +9,7 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QPainter>
+#include <QScrollBar>
 #include <QStyleOption>
 #include <QWidgetAction>
 
@@ -19,7 +20,8 @@ constexpr QSize kPictureSize(38, 18);
 CGridCtrl::CGridCtrl(QWidget* parent) : TStringGrid2(parent), editor(new QLineEdit(viewport())) {
     SetOptions({goFixedVertLine, goFixedHorzLine, goVertLine, goHorzLine, goRangeSelect, goThumbTracking});
     SetDefaultRowHeight(18);
-    SetLineColors(QColor(220, 224, 228), QColor(200, 205, 210));
+    setFocusPolicy(Qt::StrongFocus); // a wheel that passes by leaves the focus where it is
+    SetLineColors(QColor(220, 224, 228), kTitleLines);
     editor->setFrame(false);
     editor->setAlignment(Qt::AlignCenter);
     editor->hide();
@@ -259,7 +261,8 @@ void CGridCtrl::MouseDown(QMouseEvent& event) {
 }
 
 void CGridCtrl::wheelEvent(QWheelEvent* event) {
-    wheelNeedsFocus && !IsActiveGrid() ? event->ignore() : TStringGrid2::wheelEvent(event);
+    const bool forThePage = wheelNeedsFocus && (!IsActiveGrid() || !verticalScrollBar()->isVisible());
+    forThePage ? event->ignore() : TStringGrid2::wheelEvent(event);
 }
 
 // ---- painting ----

@@ -13,10 +13,11 @@ class CGridCtrl : public TStringGrid2, public IEditTarget {
 public:
     enum class CellKind { Text, Check, PictureList, Title }; // a title among the cells can't be selected
 
+    static constexpr QColor kTitleLines{200, 205, 210};
+
     explicit CGridCtrl(QWidget* parent = nullptr);
 
     void SetEditable(bool on);
-    bool IsEditable() const { return editable; }
     void SetWheelNeedsFocus(bool on) { wheelNeedsFocus = on; } // on a page, which would otherwise stop scrolling under the mouse
     bool Enter(int row, int col, const std::string& text);     // as the user does; false: refused
     void EndEdit();

@@ -233,7 +233,9 @@ void ImportCombinedFile(COstrelDoc& document, const fs::path& file) {
     if (archive.OpenRead(file) != 0) return Tell(FromDisplay(file.string()) + " could not be opened.");
     StudyCombinedFile reader(archive, document.GetStudy());
     Import step(document);
-    step.created = reader.Read() > 0;
+    const int before = document.GetStudy()->intersections.GetCount();
+    reader.Read();
+    step.created = document.GetStudy()->intersections.GetCount() > before; // also those ahead of a malformed line
     step.changed = reader.ReadAnyNode();
 }
 
@@ -241,7 +243,10 @@ bool ExportCombinedFile(COstrelDoc& document, const fs::path& file, Time from, T
     DBufferedFile archive;
     const bool opened = archive.OpenWrite(file) == 0;
     if (opened) StudyCombinedFile(archive, document.GetStudy()).Write(from, to);
-    if (!opened || !archive.Close()) return Tell(FromDisplay(file.string() + " could not be written. " + archive.Error())), false;
+    if (!opened || !archive.Close()) {
+        Tell(FromDisplay(file.string() + " could not be written. " + archive.Error()));
+        return false;
+    }
     document.freshStudy = false;
     return true;
 }

@@ -7,6 +7,8 @@
 
 namespace ostrel {
 
+constexpr QColor kBandColour(227, 254, 224);
+
 SiteInfoView::SiteInfoView(COstrelDoc& doc, QWidget* parent) : DocView(doc, parent), viewer(new BoundPage(doc, "siteinfo.htm")) {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins({});
@@ -22,7 +24,7 @@ CountsView::CountsView(COstrelDoc& doc, QWidget* parent, const QString& title, C
     banner->setFont(PageFont("Arial", 16, true));
     banner->setMargin(3);
     auto* strip = new QWidget;
-    ApplyControlColors(*strip, {}, QColor(227, 254, 224));
+    ApplyControlColors(*strip, {}, kBandColour);
     strip->setLayout(band);
     band->setContentsMargins(6, 3, 6, 3);
 
@@ -67,7 +69,9 @@ void CountsView::showEvent(QShowEvent*) {
 
 VehVolumesView::VehVolumesView(COstrelDoc& doc, QWidget* parent)
     : CountsView(doc, parent, "Vehicle Volumes", CountKind::Vehicles, "RawVolumes4") {
-    auto *normal = new QRadioButton("Normal"), *weekend = new QRadioButton("Weekend");
+    auto *normal = new CColorCtrl<QRadioButton>(kBandColour), *weekend = new CColorCtrl<QRadioButton>(kBandColour);
+    normal->setText("Normal");
+    weekend->setText("Weekend");
     normal->setChecked(true);
     band->addWidget(normal);
     band->addWidget(weekend);

@@ -14,19 +14,34 @@ namespace ostrel {
 
 namespace {
 
-// For a new intersection, or for one that there is.
 class IntersectionDlg : public SuiteDialog {
 public:
-    IntersectionDlg(const COstrelDoc& document, const Intersection* edited, QWidget* owner)
-        : SuiteDialog(owner, edited ? "Edit Intersection" : "New Intersection"), document(document),
-          originalNodeId(edited ? edited->id.value : 0) {
-        name->setText(edited ? ShownText(edited->GetName()) : QString());
+    void accept() override {
+        if (const char* refusal = Refusal()) return void(Prompts().Message({refusal, mtWarning}));
+        intersectionName = StoredText(name->text());
+        nodeId = id->text().toInt();
+        nodeType = type->currentIndex() < 0 ? nodeType : type->currentData().toInt();
+        SuiteDialog::accept();
+    }
+
+    std::string intersectionName;
+    int32_t nodeId, nodeType;
+
+protected:
+    struct Proposal {
+        std::string name{};
+        int32_t id, type;
+    };
+
+    IntersectionDlg(const COstrelDoc& document, QWidget* owner, const char* caption, const Proposal& proposed)
+        : SuiteDialog(owner, caption), nodeId(proposed.id), nodeType(proposed.type), document(document), originalNodeId(proposed.id) {
+        name->setText(ShownText(proposed.name));
         name->setMinimumWidth(260);
-        id->setText(QString::number(edited ? originalNodeId : document.NextFreeIntersectionId()));
+        id->setText(QString::number(proposed.id));
         id->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), id));
         for (const IntersectionType& each : kIntersectionTypes) type->addItem(each.text, each.type);
         type->model()->sort(0);
-        type->setCurrentIndex(type->findData(edited ? edited->type.value : kSignalized));
+        type->setCurrentIndex(type->findData(proposed.type));
 
         auto* group = new QGroupBox("Intersection Data");
         auto* form = new QFormLayout(group);
@@ -38,22 +53,14 @@ public:
         rows->addWidget(OkCancelButtons("OK", "Cancel"));
     }
 
-    std::string IntersectionName() const { return StoredText(name->text()); }
-    int32_t NodeId() const { return id->text().toInt(); }
-    int32_t Type(int32_t otherwise) const { return type->currentIndex() < 0 ? otherwise : type->currentData().toInt(); }
-
-    void accept() override {
-        const char* refusal = Refusal();
-        refusal ? void(Prompts().Message({refusal, mtWarning})) : SuiteDialog::accept();
-    }
-
 private:
     const char* Refusal() const {
         if (id->text().isEmpty() && name->text().isEmpty())
             return "Enter either a node ID or an intersection name, then press \"OK\".";
         if (id->text().toDouble() > std::numeric_limits<int32_t>::max()) return "Please enter an integer.";
-        if (NodeId() <= 0) return "Enter a node ID greater than 0, then press \"OK\".";
-        if (NodeId() != originalNodeId && document.IntersectionIdExists(NodeId()))
+        const int32_t typed = id->text().toInt();
+        if (typed <= 0) return "Enter a node ID greater than 0, then press \"OK\".";
+        if (typed != originalNodeId && document.IntersectionIdExists(typed))
             return "Enter a node ID that does not already exist, then press \"OK\".";
         return nullptr;
     }
@@ -64,15 +71,30 @@ private:
     QComboBox* type = new QComboBox;
 };
 
+struct NewIntersectionDlg : IntersectionDlg {
+    NewIntersectionDlg(const COstrelDoc& document, QWidget* owner)
+        : IntersectionDlg(document, owner, "New Intersection", {.id = document.NextFreeIntersectionId(), .type = kSignalized}) {}
+};
+
+struct EditIntersectionDlg : IntersectionDlg {
+    EditIntersectionDlg(const COstrelDoc& document, QWidget* owner, const Intersection& edited)
+        : IntersectionDlg(document, owner, "Edit Intersection", {edited.GetName(), edited.id.value, edited.type.value}) {}
+};
+
+bool ConfirmDeleteDlg() {
+    return Prompts().Message({"Are you sure you want to delete the intersection?", mtConfirmation, mbYes | mbCancel,
+                              "Confirm Delete"}) == mrYes;
+}
+
 } // namespace
 
 void OnAddIntersection(COstrelDoc& document, QWidget* owner) {
-    IntersectionDlg dialog(document, nullptr, owner);
+    NewIntersectionDlg dialog(document, owner);
     if (dialog.exec() != QDialog::Accepted) return;
     auto intersection = std::make_shared<Intersection>();
-    intersection->nameProperty.value = dialog.IntersectionName();
-    intersection->id.value = dialog.NodeId();
-    intersection->type.value = dialog.Type(kTypeUnset);
+    intersection->nameProperty.value = dialog.intersectionName;
+    intersection->id.value = dialog.nodeId;
+    intersection->type.value = dialog.nodeType;
     intersection->CreateDefaultApproaches();
     document.SetCurrentIntersection(nullptr, &document.GetStudy()->intersections.Add(intersection, false));
     document.SetModifiedFlag();
@@ -80,20 +102,17 @@ void OnAddIntersection(COstrelDoc& document, QWidget* owner) {
 
 void OnEditIntersection(COstrelDoc& document, QWidget* owner) {
     if (!document.GetCurrentIntersection()) return;
-    const auto held = document.GetCurrentIntersection()->shared_from_this(); // a hand-over may replace the study meanwhile
-    auto& intersection = static_cast<Intersection&>(*held);
-    IntersectionDlg dialog(document, &intersection, owner);
+    Intersection& intersection = *document.GetCurrentIntersection();
+    EditIntersectionDlg dialog(document, owner, intersection);
     if (dialog.exec() != QDialog::Accepted) return;
     const BatchEdit edit(document);
-    if (dialog.IntersectionName() != intersection.GetName()) intersection.nameProperty.Set(dialog.IntersectionName());
-    if (intersection.id.Differs(dialog.NodeId())) intersection.id.Set(dialog.NodeId());
-    if (const int32_t type = dialog.Type(intersection.type.value); intersection.type.Differs(type)) intersection.type.Set(type);
+    if (dialog.intersectionName != intersection.GetName()) intersection.nameProperty.Set(dialog.intersectionName);
+    if (intersection.id.Differs(dialog.nodeId)) intersection.id.Set(dialog.nodeId);
+    if (intersection.type.Differs(dialog.nodeType)) intersection.type.Set(dialog.nodeType);
 }
 
 void OnDeleteIntersection(COstrelDoc& document, QWidget*) {
-    const MessagePrompt question{"Are you sure you want to delete the intersection?", mtConfirmation, mbYes | mbCancel,
-                                 "Confirm Delete"};
-    if (Prompts().Message(question) != mrYes) return;
+    if (!ConfirmDeleteDlg()) return;
     if (!document.GetCurrentIntersection()) return void(Prompts().Message({"No intersection selected", mtWarning}));
     CollectionOf<Intersection>& intersections = document.GetStudy()->intersections;
     intersections.Remove(*document.GetCurrentIntersection(), false);

@@ -14,6 +14,7 @@ namespace {
 class Row : public QTreeWidgetItem {
 public:
     explicit Row(const Intersection& shown) : intersection(shown.weak_from_this()), id(shown.id.value), name(shown.GetName()) {
+        for (const int column : {0, 1, 2}) setBackground(column, Qt::white);
         setText(0, QString::number(id));
         setText(1, ShownText(name));
         setToolTip(1, "<p>" + text(1).toHtmlEscaped() + "</p>");
@@ -25,15 +26,19 @@ public:
         }
     }
 
-    bool operator<(const QTreeWidgetItem& item) const override {
-        const auto& other = static_cast<const Row&>(item);
-        const int column = treeWidget()->sortColumn();
-        return column == 0 ? id < other.id : column == 1 ? name < other.name : typeOrder < other.typeOrder;
-    }
+    bool operator<(const QTreeWidgetItem& other) const override { return CompareRows(static_cast<const Row&>(other)) < 0; }
 
     const std::weak_ptr<const DomainObject> intersection;
 
 private:
+    std::strong_ordering CompareRows(const Row& other) const {
+        switch (treeWidget()->sortColumn()) {
+        case 0: return id <=> other.id;
+        case 1: return name <=> other.name;
+        default: return typeOrder <=> other.typeOrder;
+        }
+    }
+
     const int32_t id;
     const std::string name;
     int typeOrder = -1;
@@ -46,7 +51,7 @@ IntersectionView::IntersectionView(COstrelDoc& doc, QWidget* parent) : DocView(d
     list->setRootIsDecorated(false);
     list->setFrameShape(QFrame::NoFrame);
     list->setAllColumnsShowFocus(true);
-    list->setStyleSheet("QTreeView::item{padding:2px 0}");
+    list->setStyleSheet("QTreeView{background:#f1f1f1} QTreeView::item{padding:2px 0}");
     QHeaderView& titles = *list->header();
     titles.setStretchLastSection(false);
     titles.setSectionsMovable(false);

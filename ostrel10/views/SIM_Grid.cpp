@@ -1,11 +1,9 @@
 #include "SIM_Grid.h"
-#include "HTMLItem.h"
 #include "Prompts.h"
 
 namespace ostrel {
 
 SIM_Grid::SIM_Grid(CGridCtrl& control, COstrelDoc& doc) : grid(control), document(doc) {
-    grid.setFont(PageFont("Arial", 13));
     grid.InOneStep = [this](const std::function<void()>& changes) {
         if (!document.GetCurrentIntersection()) return void(Prompts().Message({"No intersection selected!", mtWarning}));
         const BatchEdit edit(document);

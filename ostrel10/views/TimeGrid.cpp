@@ -11,12 +11,14 @@ constexpr int kValueWidth = 40, kTimeWidth = 50;
 
 struct Layout {
     std::vector<const char*> subTitles; // of the columns of one approach
-    QColor stripe;
+    QColor lines, stripe;
 };
 
 const Layout& LayoutOf(CountKind kind) {
-    static const Layout vehicles{{"L", "T", "R"}, {255, 241, 217}}, delays{{""}, {213, 253, 253}};
-    static const Layout gaps{{"g1", "g2"}, {232, 231, 248}}, others{{""}, {253, 253, 213}};
+    static const Layout vehicles{{"L", "T", "R"}, {255, 251, 234}, {255, 241, 217}};
+    static const Layout delays{{""}, {241, 254, 254}, {213, 253, 253}};
+    static const Layout gaps{{"g1", "g2"}, {247, 246, 255}, {232, 231, 248}};
+    static const Layout others{{""}, {255, 255, 244}, {253, 253, 213}};
     switch (kind) {
     case CountKind::Vehicles:
     case CountKind::WeekendVehicles: return vehicles;
@@ -28,6 +30,10 @@ const Layout& LayoutOf(CountKind kind) {
 
 int ColumnsEach(CountKind kind) {
     return static_cast<int>(LayoutOf(kind).subTitles.size());
+}
+
+int32_t DirectionBitOfColumn(CountKind kind, int col) {
+    return DirectionIndexToBit((col - kFirst) / ColumnsEach(kind));
 }
 
 Time BeginOf(int row) {
@@ -76,15 +82,23 @@ struct Counts {
                 all.push_back({object, static_cast<Gap&>(object).beginTime.value, static_cast<Gap&>(object).count});
             } else {
                 auto& count = static_cast<UnitVolume&>(object);
-                const int32_t turn =
-                    count.movement.value == kThrough || count.movement.value == kRight ? count.movement.value : kLeft;
-                if (movement == 0 || turn == movement) all.push_back({object, count.beginTime.value, count.volume});
+                if (movement == 0 || count.movement.Equals(movement)) all.push_back({object, count.beginTime.value, count.volume});
             }
         }
         return all;
     }
 
-    std::optional<Record> ShownIn(int row) const { // of several, the last
+    // U-turns and second turns of a network count for nothing. They show among the left turns, but never hide them or take
+    // what is typed there.
+    std::vector<Record> WithoutMovement() const {
+        std::vector<Record> strays;
+        if (movement != kLeft) return strays;
+        for (UnitVolume& count : static_cast<CollectionOf<UnitVolume>&>(records))
+            if (!std::ranges::count(kMovements, count.movement.value)) strays.push_back({count, count.beginTime.value, count.volume});
+        return strays;
+    }
+
+    std::optional<Record> RecordIn(int row) const { // of several, the last
         std::optional<Record> shown;
         for (const Record& record : All())
             if (record.begin >= BeginOf(row) && record.begin < BeginOf(row + 1)) shown.emplace(record);
@@ -120,6 +134,7 @@ void TimeGrid::Setup() {
     grid.SetFixedRows(kFirst);
     grid.SetFixedCols(kFirst);
     grid.SetDefaultColWidth(kValueWidth);
+    grid.SetLineColors(LayoutOf(kind).lines, CGridCtrl::kTitleLines);
     if (each == 3) grid.SetOptions(grid.Options() += goColSizing);
     for (const int col : {0, 1}) {
         grid.SetColWidths(col, kTimeWidth);
@@ -147,7 +162,7 @@ void TimeGrid::SetMode(bool quarterHours) {
 
 Approach* TimeGrid::ApproachOf(const Intersection& intersection, int col) const {
     if (kind == CountKind::Trains) return intersection.FindGradeCrossingApproach();
-    return intersection.FindApproach(DirectionIndexToBit((col - kFirst) / ColumnsEach(kind)));
+    return intersection.FindApproach(DirectionBitOfColumn(kind, col));
 }
 
 // ---- showing ----
@@ -172,7 +187,9 @@ void TimeGrid::FitColumns(const Intersection& intersection) {
 }
 
 void TimeGrid::FillQuarterHours(Approach& approach, int col) {
-    for (const auto& [object, begin, value] : Counts(kind, approach, col).All())
+    const Counts counts(kind, approach, col);
+    for (const auto& records : {counts.WithoutMovement(), counts.All()})
+      for (const auto& [object, begin, value] : records)
         if (begin >= 0 && begin < kDay) grid.SetCells(col, static_cast<int>(begin / kQuarterHour) + kFirst, value.ToString());
 }
 
@@ -214,7 +231,7 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
     }
     const Counts counts(kind, *approach, col);
     const std::string text = grid.GetCells(col, row);
-    const auto record = counts.ShownIn(row);
+    const auto record = counts.RecordIn(row);
     const bool isZero = kind == CountKind::Delays ? ToReal(text) == 0 : ToInteger(text) == 0;
     if (!record)
         counts.records.Add(counts.Make(BeginOf(row), text), true);
@@ -231,7 +248,7 @@ int TimeGrid::DeleteValue(Intersection& intersection, int row, int col) {
     Approach* approach = ApproachOf(intersection, col);
     if (!approach) return -1;
     const Counts counts(kind, *approach, col);
-    const auto record = counts.ShownIn(row);
+    const auto record = counts.RecordIn(row);
     if (record) counts.records.Remove(record->object, true);
     return record ? 0 : -1;
 }

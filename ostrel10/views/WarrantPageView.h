@@ -1,9 +1,8 @@
 #pragma once
+#include "TabHeading.h"
 #include "WarrantPages.h"
 
 namespace ostrel {
-
-class CTransparentStatic;
 
 // A warrant's tab: intersection, warrant and result above its page. While it is hidden it only notes that it is out of date.
 class WarrantPageView : public DocView {
@@ -12,21 +11,21 @@ public:
 
     void OnUpdate(IDocView* sender, int hint) override;
     void OnFilePrint() override { document.Frame().PrintReport(page.report); }
-    void OnCopyChart() override;
+    void OnCopyChart();
     std::vector<QImage> ChartImages() override; // 800 x 300, at twice the resolution
 
     BoundPage& Viewer() { return *htmlView; }
-    QString StatusLine() const;
 
     const WarrantPage& page;
+    TabHeading* const heading;
 
 protected:
     void showEvent(QShowEvent*) override { CatchUp(); }
 
 private:
     void CatchUp();
+    void OnChartContextMenu(QPoint place);
 
-    CTransparentStatic *titleLine, *descriptionLine, *statusLine;
     BoundPage* htmlView;
     Subscription chartMenu;
     std::optional<int> waitingHint = kNewIntersection;

@@ -7,7 +7,7 @@ namespace ostrel {
 // What tells one warrant's tab from another's.
 struct WarrantPage {
     Warrant warrant;
-    const char *report, *page, *label, *tooltip, *description;
+    const char *report, *page, *description;
     std::vector<ApproachRow> approachRows;
     void (*showResults)(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection); // status texts and charts
     bool (*isForm)(const WarrantRuleSet& rules) = nullptr; // of a warrant that has two forms

@@ -153,9 +153,9 @@ TEST_F(Shell, AFailedSaveOrOpenKeepsTheWork) {
     EXPECT_EQ(frame.Files().GetPathName(), study);
 
     PutFile(folder / "bad.swn", "<object");
-    Answer({{mrNo}, {mrOk}});
+    Answer({{mrNo}, {mrOk}, {mrOk}});
     EXPECT_FALSE(frame.Files().Open(folder / "bad.swn"));
-    EXPECT_THAT(prompts.asked.back(), StartsWith("Unable to load file "));
+    EXPECT_THAT(prompts.asked.back(), AllOf(StartsWith("Unable to load file "), EndsWith("(Parse Error)")));
     EXPECT_EQ(Current().notes.value, "unsaved");
     Answer({{mrCancel}, {mrOk}});
     EXPECT_FALSE(frame.close());
@@ -176,7 +176,7 @@ TEST_F(Shell, OnlyANewerSoundAutosaveComesBack) {
     EXPECT_EQ(reopened({}), "");
     EXPECT_FALSE(fs::exists(autosave));
     PutFile(autosave, "damaged");
-    EXPECT_EQ(reopened({{mrYes}, {mrOk}}), "");
+    EXPECT_EQ(reopened({{mrYes}, {mrOk}, {mrOk}}), "");
 
     Answer({{mrNo}});
     Do("OnFileNew");
@@ -189,6 +189,14 @@ TEST_F(Shell, OnlyANewerSoundAutosaveComesBack) {
     EXPECT_EQ(Current().id.value, 77);
     frame.Files().OnCloseDocument();
     EXPECT_FALSE(frame.Files().OfferRecovery());
+}
+
+TEST_F(Shell, ARecoveredStudyNeverTakesTheFileOfOneThatWasHandedOverFirst) {
+    const fs::path left = SuiteDataFolder() / "Ostrel Recovery/999999999.sav";
+    fs::create_directories(left.parent_path());
+    fs::copy(study, left);
+    EXPECT_FALSE(frame.Files().OfferRecovery());
+    EXPECT_TRUE(fs::remove(left)) << "it waits for the next start";
 }
 
 TEST_F(Shell, EveryReportShowsTheChosenIntersectionsAndNoOthers) {
@@ -241,6 +249,16 @@ TEST_F(Shell, AllReportsOfEachStandardAreOneDocument) {
     fs::remove(GetReportsFolder() + "Page.inc");
     frame.PrintReport("Summary");
     EXPECT_THAT(ShownReport(), HasSubstr("The report can't be shown."));
+}
+
+TEST_F(Shell, TheViewerFitsThePageToItsWindowAndLeavesTheMainProgramsPreviewAlone) {
+    frame.PrintReport("Summary");
+    auto* viewer = static_cast<BandedPreview*>(frame.findChild<QDialog*>());
+    viewer->resize(1000, 700);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(viewer->PageGeometry().width(), 1000);
+    delete viewer;
+    EXPECT_EQ(Settings().ReadString("Preview60", "W", ""), "");
 }
 
 TEST_F(Shell, TheSampleStudyOpens) {

@@ -10,6 +10,8 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
+#include <QComboBox>
+#include <QDialog>
 #include <QLineEdit>
 #include <QRadioButton>
 #include <QTest>
@@ -53,6 +55,24 @@ struct Views : testing::Test {
     static QString Text(WarrantPageView& view, const char* name) {
         return view.Viewer().GetControlText(view.Viewer().FindControlWindow(name));
     }
+    // Uses every box of the page, and names those that leave nothing to undo and the grids that were never set up.
+    std::string DeafInputs(BoundPage& page) {
+        std::string deaf;
+        for (QWidget* control : page.viewport()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+            auto* check = qobject_cast<QCheckBox*>(control);
+            auto* box = qobject_cast<QLineEdit*>(control);
+            const auto* grid = dynamic_cast<CGridCtrl*>(control);
+            GetUndoManager().Clear();
+            if (check) check->click();
+            if (box) box->setText("17");
+            QFocusEvent leave(QEvent::FocusOut);
+            QApplication::sendEvent(control, &leave);
+            const bool unheard = (check || box) && control->isEnabled() && !GetUndoManager().CanUndo();
+            if (unheard || (grid && !grid->OnEndEdit)) deaf += page.GetControlName(control) + ' ';
+            Undo();
+        }
+        return deaf;
+    }
 
     ScriptedPrompts user{};
     TemporaryFolder folder;
@@ -68,7 +88,7 @@ TEST_F(Views, PastedCountsDecideWarrantOneAndAreOneStep) {
     doc.FinishAnalysis();
     EXPECT_EQ(Text(view, "warrant1AStatus"), "8 hours met (8 required) at 100%");
     EXPECT_EQ(Text(view, "warrant1ABStatus"), "8 hrs of A and 0 hrs of B at 80%");
-    EXPECT_EQ(view.StatusLine(), "Federal 2003 Warrant MET");
+    EXPECT_EQ(view.heading->statusLine->text(), "Federal 2003 Warrant MET");
 
     grid.FocusCellAt(3, kSeven, true);
     QTest::keyClicks(&grid, "6");
@@ -105,6 +125,50 @@ TEST_F(Views, InADataViewOnlyZeroRemovesAndABlockIsClearedInOneStep) {
     EXPECT_EQ(view.Grid().GetCells(2, kSeven + 3), "3.00");
 }
 
+TEST_F(Views, TurnsThatCountForNothingNeitherHideTheLeftTurnsNorTakeTheirEdits) {
+    Approach& east = *Site().FindApproach(kEastbound);
+    for (const auto& [volume, movement] : {std::pair{31, kLeft}, {4, 0}})
+        east.vehicleVolumes.Add(std::make_shared<UnitVolume>(7 * kHour, 7 * kHour + kQuarterHour, volume, movement), false);
+    VehVolumesView view(doc);
+    view.OnUpdate(nullptr, kNewIntersection);
+    EXPECT_EQ(view.Grid().GetCells(2, kSeven), "31");
+    view.Grid().Enter(kSeven, 2, "47");
+    EXPECT_EQ(east.GetVolumeInHour(7 * kHour), 47);
+}
+
+TEST_F(Views, NodesAheadOfAMalformedLineAreShownAndCountAsAChange) {
+    IntersectionView view(doc);
+    doc.SetModifiedFlag(false);
+    user.answers = {{mrOk}};
+    ImportCombinedFile(doc, File("[Network]\nN\n\n[Nodes]\nN\nINTID,TYPE\n3,0\n4,0,0\n"));
+    EXPECT_TRUE(doc.IsModified());
+    EXPECT_EQ(view.findChild<QTreeWidget*>()->topLevelItemCount(), 2);
+}
+
+TEST_F(Views, TheDialogsRefuseATakenNumberAndAnEditIsOneStep) {
+    const auto enter = [](const char* name, QStringList ids) {
+        QTimer::singleShot(0, [=] {
+            auto* dialog = static_cast<QDialog*>(QApplication::activeModalWidget());
+            dialog->findChildren<QLineEdit*>()[0]->setText(name);
+            dialog->findChild<QComboBox*>()->setCurrentText("Roundabout");
+            for (const QString& id : ids) {
+                dialog->findChildren<QLineEdit*>()[1]->setText(id);
+                dialog->accept();
+            }
+        });
+    };
+    user.answers.assign(2, {mrOk});
+    enter("Quay", {"0", "12", "7"});
+    OnAddIntersection(doc, nullptr);
+    EXPECT_EQ(user.asked.size(), 2);
+    EXPECT_TRUE(Site().id.Equals(7) && Site().type.Equals(kRoundabout));
+    enter("Pier", {"8"});
+    OnEditIntersection(doc, nullptr);
+    EXPECT_TRUE(Site().id.Equals(8) && Site().GetName() == "Pier");
+    Undo();
+    EXPECT_TRUE(Site().id.Equals(7) && Site().GetName() == "Quay");
+}
+
 TEST_F(Views, TheSitePageStoresLanesOneRailCrossingAndOnlyWhatWasEdited) {
     Site().siteInfo.pedSpeed.value = 3.96;
     SiteInfoView view(doc);
@@ -128,7 +192,7 @@ TEST_F(Views, TheSitePageStoresLanesOneRailCrossingAndOnlyWhatWasEdited) {
         QApplication::sendEvent(&speed, &leave);
         EXPECT_EQ(Site().siteInfo.pedSpeed.value, stored);
     }
-    EXPECT_TRUE(view.Page().UnboundInputs().empty());
+    EXPECT_EQ(DeafInputs(view.Page()), "");
 }
 
 TEST_F(Views, EveryPageFillsItsTextsAndChartsUnderEveryStandard) {
@@ -141,10 +205,10 @@ TEST_F(Views, EveryPageFillsItsTextsAndChartsUnderEveryStandard) {
             WarrantPageView view(doc, page);
             view.resize(1200, 900);
             view.show();
-            EXPECT_EQ(view.Viewer().UnboundInputs(), std::vector<std::string>()) << page.page;
+            EXPECT_EQ(DeafInputs(view.Viewer()), "") << page.page;
             for (const QLabel* literal : view.Viewer().findChildren<QLabel*>())
                 EXPECT_NE(literal->text(), "") << literal->objectName().toStdString();
-            EXPECT_TRUE(view.StatusLine().startsWith(name)) << page.page;
+            EXPECT_TRUE(view.heading->statusLine->text().startsWith(name)) << page.page;
         }
     }
 }

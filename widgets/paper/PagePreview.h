@@ -35,6 +35,8 @@ protected:
     virtual void ShowPage(int page) = 0; // draws it on the image, then calls PageShown
     virtual QSize Sheet() const;         // in the printer's dots; that of the chosen printer
     void PageShown();
+    void ShowEnd(int page, bool bottom);
+    SIM_PrintPreviewZoom Zoom() const { return mPreviewZoom; }
     void ReplaceCommands(const std::vector<Command>& commands); // in place of Print, Cancel and Back
 
     void showEvent(QShowEvent* event) override;
@@ -53,7 +55,6 @@ private:
     QPushButton* AddButton(class QHBoxLayout& row, const char* caption, const QString& hint, std::function<void()> command);
     void SizeImage();
     void Place(int left, int top);
-    void ShowEnd(int page, bool bottom);
     bool FormKeyDown(int key);
     void ScrollUp(double part);
     void ScrollDown(double part);
