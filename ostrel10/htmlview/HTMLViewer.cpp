@@ -67,7 +67,8 @@ void HTMLViewer::Navigate(const std::string& wanted) {
 
 std::optional<QByteArray> HTMLViewer::Fetch(std::string& url) {
     const auto ShowReadProgress = [this](qint64 read, qint64 total) {
-        ShowStatus(total > 0 ? QString::asprintf("Reading %d of %d", static_cast<int>(read), static_cast<int>(total)) : QString::asprintf("Reading %d", static_cast<int>(read)));
+        ShowStatus(total > 0 ? QString::asprintf("Reading %d of %d", static_cast<int>(read), static_cast<int>(total))
+                             : QString::asprintf("Reading %d", static_cast<int>(read)));
     };
     std::string referer = currentUrl;
     for (int redirections = 0; redirections <= kMostRedirections; ++redirections) {

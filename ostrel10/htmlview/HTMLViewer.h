@@ -47,7 +47,9 @@ public:
     void Subscribe(const std::string& name, std::function<void(QWidget* control)> handler);
     void CommitFocusedEdit();      // as if it had lost the focus: before a save, a menu command or a reload
     Event<std::string> customLink; // what follows "custom://" in a link that was clicked
-    [[nodiscard]] Subscription SubscribeCustomLink(std::function<void(std::string)> handler) { return customLink.Subscribe(std::move(handler)); }
+    [[nodiscard]] Subscription SubscribeCustomLink(std::function<void(std::string)> handler) {
+        return customLink.Subscribe(std::move(handler));
+    }
 
     // Its owner's, where it has them.
     QPointer<QLabel> statusWindow, addressWindow;

@@ -21,7 +21,9 @@ void ApplyControlColors(QWidget& control, const QColor& text, const QColor& back
 
 template <typename Control> class CColorCtrl : public Control {
 public:
-    explicit CColorCtrl(const QColor& background, QWidget* parent = nullptr) : Control(parent) { ApplyControlColors(*this, {}, background); }
+    explicit CColorCtrl(const QColor& background, QWidget* parent = nullptr) : Control(parent) {
+        ApplyControlColors(*this, {}, background);
+    }
 };
 
 // Each channel times the factor, truncated. Down takes factors from 0 to 1, up from 1 on.

@@ -26,6 +26,7 @@ CGridCtrl::CGridCtrl(QWidget* parent) : TStringGrid2(parent), editor(new QLineEd
     editor->setAlignment(Qt::AlignCenter);
     editor->hide();
     editor->installEventFilter(this);
+    horizontalScrollBar()->installEventFilter(this);
 }
 
 void CGridCtrl::SetEditable(bool on) {
@@ -212,6 +213,10 @@ bool CGridCtrl::EditorKey(const QKeyEvent& event) {
 }
 
 bool CGridCtrl::eventFilter(QObject* watched, QEvent* event) {
+    if (wheelNeedsFocus && watched == horizontalScrollBar() && event->type() == QEvent::Wheel) {
+        event->ignore(); // the page has only carried the bar under the mouse
+        return true;
+    }
     if (watched != editor || !edited) return TStringGrid2::eventFilter(watched, event);
     bool used = false;
     Guarded([&] {

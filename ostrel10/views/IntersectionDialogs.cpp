@@ -34,7 +34,8 @@ protected:
     };
 
     IntersectionDlg(const COstrelDoc& document, QWidget* owner, const char* caption, const Proposal& proposed)
-        : SuiteDialog(owner, caption), nodeId(proposed.id), nodeType(proposed.type), document(document), originalNodeId(proposed.id) {
+        : SuiteDialog(owner, caption), nodeId(proposed.id), nodeType(proposed.type), document(document),
+          originalNodeId(proposed.id) {
         name->setText(ShownText(proposed.name));
         name->setMinimumWidth(260);
         id->setText(QString::number(proposed.id));

@@ -82,7 +82,8 @@ struct Counts {
                 all.push_back({object, static_cast<Gap&>(object).beginTime.value, static_cast<Gap&>(object).count});
             } else {
                 auto& count = static_cast<UnitVolume&>(object);
-                if (movement == 0 || count.movement.Equals(movement)) all.push_back({object, count.beginTime.value, count.volume});
+                if (movement == 0 || count.movement.Equals(movement))
+                    all.push_back({object, count.beginTime.value, count.volume});
             }
         }
         return all;
@@ -94,7 +95,8 @@ struct Counts {
         std::vector<Record> strays;
         if (movement != kLeft) return strays;
         for (UnitVolume& count : static_cast<CollectionOf<UnitVolume>&>(records))
-            if (!std::ranges::count(kMovements, count.movement.value)) strays.push_back({count, count.beginTime.value, count.volume});
+            if (!std::ranges::count(kMovements, count.movement.value))
+                strays.push_back({count, count.beginTime.value, count.volume});
         return strays;
     }
 
@@ -189,8 +191,8 @@ void TimeGrid::FitColumns(const Intersection& intersection) {
 void TimeGrid::FillQuarterHours(Approach& approach, int col) {
     const Counts counts(kind, approach, col);
     for (const auto& records : {counts.WithoutMovement(), counts.All()})
-      for (const auto& [object, begin, value] : records)
-        if (begin >= 0 && begin < kDay) grid.SetCells(col, static_cast<int>(begin / kQuarterHour) + kFirst, value.ToString());
+        for (const auto& [object, begin, value] : records)
+            if (begin >= 0 && begin < kDay) grid.SetCells(col, static_cast<int>(begin / kQuarterHour) + kFirst, value.ToString());
 }
 
 void TimeGrid::FillHours(const Approach& approach, int col) {

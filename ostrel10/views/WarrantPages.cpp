@@ -142,13 +142,15 @@ void AllWayStop(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
            stop.crashesMet);
 
     const bool enoughHours = hours >= kHours;
-    const QString volumes = QString::asprintf(enoughHours ? "%d (actual %d) hours MET @ %d%%" : "%d (actual %d) hours NOT MET @ %d%%",
-                                              kHours, hours, Percent(stop.volumeFactor));
-    Status(page, "vehHours", enoughHours && !stop.delayMet ? "30 sec vehicle delay NOT MET" : volumes, enoughHours && stop.delayMet);
+    const QString volumes =
+        QString::asprintf(enoughHours ? "%d (actual %d) hours MET @ %d%%" : "%d (actual %d) hours NOT MET @ %d%%", kHours, hours,
+                          Percent(stop.volumeFactor));
+    Status(page, "vehHours", enoughHours && !stop.delayMet ? "30 sec vehicle delay NOT MET" : volumes,
+           enoughHours && stop.delayMet);
 
-    const QString combination = QString::asprintf(
-        stop.combinationMet ? "%d crashes AND %d(%d) hours MET @ %d%%" : "%d crashes AND %d(%d) hours NOT MET @ %d%%", kCrashes,
-        kHours, hours, kPercentOfD);
+    const QString combination = QString::asprintf(stop.combinationMet ? "%d crashes AND %d(%d) hours MET @ %d%%"
+                                                                      : "%d crashes AND %d(%d) hours NOT MET @ %d%%",
+                                                  kCrashes, kHours, hours, kPercentOfD);
     Status(page, "conditionD", stop.met && !stop.combinationMet ? "Condition D was not used" : combination, stop.combinationMet);
 }
 
@@ -163,30 +165,23 @@ std::span<const WarrantPage> WarrantPages() {
     static const std::vector lanes{arInclude, arName, arMajor, arSpeedLimit, arSpeed85, arMovementTitles, arMovements, arLanes};
     static const std::vector neighbours{arInclude, arName, arMajor, arCoordSignal, arDistance};
     static const WarrantPage pages[] = {
-        {Warrant::One, "Warrant1", "warrant1.htm",
-         "Warrant 1: Eight-Hour Vehicular Volume", lanes, Warrant1},
-        {Warrant::Two, "Warrant2", "warrant2.htm",
-         "Warrant 2: Four-Hour Vehicular Volume", lanes, Warrant2},
+        {Warrant::One, "Warrant1", "warrant1.htm", "Warrant 1: Eight-Hour Vehicular Volume", lanes, Warrant1},
+        {Warrant::Two, "Warrant2", "warrant2.htm", "Warrant 2: Four-Hour Vehicular Volume", lanes, Warrant2},
         {Warrant::Three, "Warrant3", "warrant3.htm", "Warrant 3: Peak Hour", lanes, Warrant3},
-        {Warrant::Four, "Warrant4", "warrant4.htm", "Warrant 4: Pedestrian Volume",
-         With(neighbours, arRefuge), Warrant4, [](const WarrantRuleSet& rules) { return rules.warrant4 != nullptr; }},
-        {Warrant::Four, "Warrant4_2009", "warrant4_2009.htm",
-         "Warrant 4: Pedestrian Volume", With(neighbours, arRefuge), Warrant4_2009,
-         [](const WarrantRuleSet& rules) { return rules.pedestrianWarrant != nullptr; }},
-        {Warrant::Five, "Warrant5", "warrant5.htm", "Warrant 5: School Crossing", neighbours,
-         Warrant5},
-        {Warrant::Six, "Warrant6", "warrant6.htm",
-         "Warrant 6: Coordinated Signal System", With(neighbours, arPlatooning), Warrant6},
-        {Warrant::Seven, "Warrant7", "warrant7.htm", "Warrant 7: Crash Experience", lanes,
-         Warrant7},
-        {Warrant::Eight, "Warrant8", "warrant8.htm", "Warrant 8: Roadway Network",
-         With(lanes, arGrowth), Warrant8},
-        {Warrant::Nine, "Warrant9", "warrant9.htm",
-         "Warrant 9: Intersection Near Grade Crossing", With(lanes, arRailCrossing), Warrant9},
-        {Warrant::Bicycle, "BicycleWarrant", "bicycle.htm", "Bicycle Warrant", lanes,
-         Bicycle},
-        {Warrant::AllWayStop, "AWSCWarrant", "AWSCWarrant.htm",
-         "All-Way Stop Control Warrant: Multiway Stop Applications", lanes, AllWayStop}};
+        {Warrant::Four, "Warrant4", "warrant4.htm", "Warrant 4: Pedestrian Volume", With(neighbours, arRefuge), Warrant4,
+         [](const WarrantRuleSet& rules) { return rules.warrant4 != nullptr; }},
+        {Warrant::Four, "Warrant4_2009", "warrant4_2009.htm", "Warrant 4: Pedestrian Volume", With(neighbours, arRefuge),
+         Warrant4_2009, [](const WarrantRuleSet& rules) { return rules.pedestrianWarrant != nullptr; }},
+        {Warrant::Five, "Warrant5", "warrant5.htm", "Warrant 5: School Crossing", neighbours, Warrant5},
+        {Warrant::Six, "Warrant6", "warrant6.htm", "Warrant 6: Coordinated Signal System", With(neighbours, arPlatooning),
+         Warrant6},
+        {Warrant::Seven, "Warrant7", "warrant7.htm", "Warrant 7: Crash Experience", lanes, Warrant7},
+        {Warrant::Eight, "Warrant8", "warrant8.htm", "Warrant 8: Roadway Network", With(lanes, arGrowth), Warrant8},
+        {Warrant::Nine, "Warrant9", "warrant9.htm", "Warrant 9: Intersection Near Grade Crossing", With(lanes, arRailCrossing),
+         Warrant9},
+        {Warrant::Bicycle, "BicycleWarrant", "bicycle.htm", "Bicycle Warrant", lanes, Bicycle},
+        {Warrant::AllWayStop, "AWSCWarrant", "AWSCWarrant.htm", "All-Way Stop Control Warrant: Multiway Stop Applications", lanes,
+         AllWayStop}};
     return pages;
 }
 
