@@ -60,7 +60,7 @@ bool SingleDocument::Open(const fs::path& file) {
 bool SingleDocument::Read(const fs::path& file) {
     if (!Succeeds([&] { return document.OpenDocument(file); })) return false;
     recent.PutOnTop(file.string());
-    SetPath(document.FileToSaveAfter(file));
+    SetPath(file);
     return true;
 }
 

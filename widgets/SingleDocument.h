@@ -13,8 +13,6 @@ public:
     virtual bool OpenDocument(const std::filesystem::path& file) = 0;
     virtual bool SaveDocument(const std::filesystem::path& file) = 0; // clears the changed mark
     virtual bool IsChanged() const = 0;
-    // The file that Save writes to after this one was opened. Empty for what was only imported: Save then asks for a name.
-    virtual std::filesystem::path FileToSaveAfter(const std::filesystem::path& opened) const { return opened; }
     virtual std::filesystem::path NameToOffer(const std::filesystem::path& file) const { return file.filename(); } // by Save As
 };
 

@@ -20,6 +20,11 @@ std::string Name(const fs::path& file) {
     return FromDisplay(file.string());
 }
 
+fs::file_time_type WrittenAt(const fs::path& file) {
+    std::error_code ignored; // all that are missing have one time
+    return fs::last_write_time(file, ignored);
+}
+
 bool IsInView(const TBackObj& object, const WorldInfo& world) {
     const RectInfo rect = object.GetBackObjRect();
     return !object.mBackObjHide && rect.r >= world.mWorldLeft && rect.L <= world.mWorldRight && rect.t >= world.mWorldBottom &&
@@ -68,15 +73,15 @@ void Backgrounds::Prepare(SIM_BackObjList& list, const WorldInfo& world, const f
         const fs::path& name = object.mBackObjFilename;
         if (object.mBackObjType == btJPEG) {
             const int reduction = ReductionFor(object, world);
-            if (pictures[name].reduction == reduction) return;
             const fs::path found = ResolveStoredPath(name.string(), folder);
+            if (pictures[name].reduction == reduction && pictures[name].written == WrittenAt(found)) return;
             reading("Loading bitmap ", name, [&] { ReadPicture(object, found.empty() ? name : found, reduction); });
             return;
         }
         if (!object.mBackObjScene && object.mBackObjType == btDXF)
             reading("Loading DXF ", name, [&] { object.ReadBackObjFromDXF(metric); });
         if (!object.mBackObjScene && object.mBackObjType == btSHP)
-            reading("Loading Shape ", name, [&] { object.ReadBackObjFromSHP(metric); });
+            reading("Loading Shape ", name, [&] { object.ReadBackObjFromSHP(metric, "GIS"); });
         // Painting measures items that it meets for the first time; from then on several threads may paint them.
         QImage nothing(1, 1, QImage::Format_RGB32);
         QPainter painter(&nothing);
@@ -102,7 +107,7 @@ void Backgrounds::HideBeyondLimit(SIM_BackObjList& list, const fs::path& folder)
 
 void Backgrounds::ReadPicture(TBackObj& object, const fs::path& file, int reduction) {
     Picture& picture = pictures[object.mBackObjFilename];
-    picture = {{}, {}, reduction};
+    picture = {{}, {}, reduction, WrittenAt(file)};
     if (GetFileSize64(file) > kLargestFile) {
         AddToActivityLog("JPG", "File size limit is 250 MB. " + Name(file));
         return Hide(object, "JPG", "Image will be hidden. " + Name(file));
@@ -147,7 +152,7 @@ void Backgrounds::Paint(const SIM_BackObjList& list, const WorldInfo& world, QPa
 void Backgrounds::PaintPicture(const TBackObj& object, const WorldInfo& world, QPainter& painter) const {
     const auto found = pictures.find(object.mBackObjFilename);
     if (found == pictures.end() || found->second.image.isNull() || !(object.mFeetPerPixelX > 0)) return;
-    const auto& [image, fullSize, reduction] = found->second;
+    const auto& [image, fullSize, reduction, written] = found->second;
     const double across = object.mFeetPerPixelX * fullSize.width() / image.width(); // units of one pixel
     const double down = object.mFeetPerPixelX * fullSize.height() / image.height();
     const double left = std::floor(object.mBackObjLeft), top = std::ceil(object.mBackObjTop);

@@ -25,7 +25,8 @@ private:
     struct Picture {
         QImage image;
         QSize fullSize;
-        int reduction = 0; // of the image's size: 1, 2, 4 or 8; 0: not read
+        int reduction = 0;                       // of the image's size: 1, 2, 4 or 8; 0: not read
+        std::filesystem::file_time_type written; // a tile may be fetched again, a picture compressed
     };
     void HideBeyondLimit(SIM_BackObjList& list, const std::filesystem::path& folder) const;
     void ReadPicture(TBackObj& object, const std::filesystem::path& file, int reduction);

@@ -90,10 +90,10 @@ void TBackObj::ReadBackObjFromDXF(bool metric) {
     ExtendBackObjToBackScene();
 }
 
-void TBackObj::ReadBackObjFromSHP(bool metric) {
+void TBackObj::ReadBackObjFromSHP(bool metric, const char* logCategory) {
     mBackObjType = btSHP;
     mBackObjScene = ReadBackScene(
-        *this, "SHP", [&](SIM_BackScene& scene) { return scene.GISIn(mBackObjFilename, metric ? 10 : 1, mBackObjColor); });
+        *this, logCategory, [&](SIM_BackScene& scene) { return scene.GISIn(mBackObjFilename, metric ? 10 : 1, mBackObjColor); });
     ExtendBackObjToBackScene();
 }
 

@@ -39,7 +39,7 @@ struct TBackObj {
     void SetBackObjPosition(int pixelsWide, int pixelsHigh, double left, double top, double feetPerPixelX, double feetPerPixelY);
     void SetColor(int32_t color); // a shapefile is read again in its new colour
     void ReadBackObjFromDXF(bool metric);
-    void ReadBackObjFromSHP(bool metric);
+    void ReadBackObjFromSHP(bool metric, const char* logCategory = "SHP");
     void ExtendBackObjToBackScene(); // the rectangle becomes that of what was read
 };
 

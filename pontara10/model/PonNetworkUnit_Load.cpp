@@ -304,7 +304,9 @@ void TCNetwork::DetachOldDrawing(DBufferedFile& file, int recordsEnd) {
     file.Read(&first, 1);
     file.Seek(mTIALines || mReservedLines || first == '\r' || first == '\n' ? textEnd : recordsEnd);
     const auto scene = std::make_shared<SIM_BackScene>();
+    mHost->Status("Loading embedded DXF");
     scene->ReadScene(file);
+    mHost->Status("Saving DXF to file.");
     if (scene->DXFOut(name, MetDec()) != 0) {
         mHost->Warn("File Write Error " + shownName);
         return;

@@ -19,11 +19,9 @@ void NetworkState::Restore(TCNetwork& net, MapSettings* settings) const {
     const NetworkBlock present = net;
     static_cast<NetworkBlock&>(net) = block;
     net.mMaxNodeId = std::max(present.mMaxNodeId, net.mMaxNodeId);
-    // Where the user looks, and at which results, is no edit.
+    // Where the user looks is no edit.
     net.mNetworkScreenPoint = present.mNetworkScreenPoint;
     net.mFeetPer4Points = present.mFeetPer4Points;
-    net.mMapNodeInfoType = present.mMapNodeInfoType;
-    net.mMapDiagramType = present.mMapDiagramType;
     net.FileDesc = fileDesc;
     net.altern = altern;
     net.analyst = analyst;

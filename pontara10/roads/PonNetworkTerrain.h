@@ -28,7 +28,6 @@ public:
 class ITerrainHooks {
 public:
     virtual ~ITerrainHooks() = default;
-    virtual void NodeUpdated(TNode&) {}
     virtual std::shared_ptr<TSignalController> MakeController(TCNode&) { return nullptr; } // none: the editor's
     virtual void PrepareDiagrams(TCNetwork&) {} // of the nodes that are about to be drawn
     virtual void DrawVolumeDiagram(TLink&, SIM_Scene&) {}
@@ -44,7 +43,6 @@ public:
     SIM_NetworkTerrain& operator=(const SIM_NetworkTerrain&) = delete;
 
     TCNetwork& GetNet() const { return *mNetwork; }
-    void SetNet(TCNetwork& network) { mNetwork = &network; }
     bool NetIsMetric() const { return mNetwork->mIsMetric; }
     const UnitDependentSizes& Sizes() const { return SizesFor(NetIsMetric()); }
     TNode* DrawnNode(int id) const { return id >= 1 && id <= kMaxNodeId ? mNodes[id].get() : nullptr; }

@@ -58,7 +58,6 @@ void TNode::UpdateNode() {
     for (const auto& link : mNodeLinks)
         if (link) link->clearDetectorInfo();
     SetLinkPedestrians();
-    if (mTerrain.hooks) mTerrain.hooks->NodeUpdated(*this);
 }
 
 void TNode::SetLinkPedestrians() {

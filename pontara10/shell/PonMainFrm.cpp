@@ -45,7 +45,6 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
     ConnectCommands();
     BuildBackstage();
     BuildTimeTracker();
-    commands.ExplainMissing();
     ChildFormPanel->installEventFilter(this);
     qApp->installEventFilter(this);
     new KeyTips(*ribbon); // the filter that comes last is asked first: a tip's letter is no command of the map
@@ -119,7 +118,7 @@ void TfrmPontaraMain::FillRecentDocuments() {
 void TfrmPontaraMain::DoWriteRecentFiles(const std::string& file) {
     PutOnTopOfRecentFiles(Settings(), file);
     FillRecentDocuments();
-    FRecentDocumentsController.SetCurrentFileName(file);
+    FRecentDocumentsController.SetCurrentFileName(network.NetworkFileName.empty() ? file : NetworkFile());
 }
 
 // The work of a broken run comes first, then the file that was asked for, then the one of the last run.
@@ -147,6 +146,7 @@ void TfrmPontaraMain::Start(const std::string& file, const std::function<void(co
     const auto step = [&OnProgressCallback](int position) {
         if (OnProgressCallback) OnProgressCallback({"", position, 10});
     };
+    ApplyToolbarFix();
     step(6);
     UpdateCaption();
     FLastFolder = GetDefaultDocumentsFolder().string();

@@ -119,8 +119,7 @@ public:
     void SavePart();
     void MergeNetwork();
     void MergeTemplate(const std::filesystem::path& file, sMergeOptions options);
-    static bool HasStoredTemplate(int number); // 1 to 6
-    void MergeStoredTemplate(int number);
+    void MergeStoredTemplate(int number); // 1 to 6
     void DescribeStoredTemplates();
     void AskForTemplate();
     void DoWriteRecentFiles(const std::string& file) override;
@@ -161,7 +160,7 @@ private:
     void ShowOtherKind(const ChildRequest& request);
     void ShowSameKind(const ChildRequest& request);
     void MakeCurrent(const ChildRequest& request);
-    IMapWindow* Map() const; // null while the map is only announced
+    IMapWindow* Map() const; // null before the start
     template <typename Role> Role* As(eChildWindow kind) const { return dynamic_cast<Role*>(FChildForms[kind]); }
 
     // Selection
@@ -172,6 +171,7 @@ private:
     static constexpr int kNodeLabelWidth = 465, kNodeLabelHeight = 23; // an overlay view lies below it, as wide
 
     bool LoadNetwork(const std::filesystem::path& file);
+    void SaveUnderName(const std::filesystem::path& file, TCNetwork::FileFormat format);
     void ShowDataFileRead(const std::filesystem::path& file);
 
     // Display

@@ -59,7 +59,7 @@ void TfrmPontaraMain::ConnectCommands() {
     for (const auto& [name, kind] : kSheets) On(name, [this, kind = kind] { DoShowPropForm(kind); });
     On("dxbHCM2010Edition", [this] { ShowHCMSheet(HCMRequest::HCM2010); });
     On("dxbHCM6thEdition", [this] {
-        LogUsageMetric(0, "None", "OpenHCM6th", "");
+        LogUsageMetric(0, "OpenHCM6th", "", "None");
         ShowHCMSheet(HCMRequest::HCM6th);
     });
 

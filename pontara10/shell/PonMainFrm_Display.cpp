@@ -86,7 +86,7 @@ void TfrmPontaraMain::InfoBtnClick(RibbonItem* item) {
 
 void TfrmPontaraMain::GridInfoBtn(eGridInfo type) {
     for (const InfoItem& info : kInfoItems) Item(info.item)->SetDown(info.type == type && type != giNone);
-    NetTrans trans(network, false); // looking is no step to undo, and leaves what can be redone
+    NetTrans trans(network);
     network.mMapNodeInfoType = type;
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
     trans.end();
@@ -117,7 +117,7 @@ void TfrmPontaraMain::DiagramChange(RibbonItem* item) {
     else
         ResetSplitButton(Item("dxbLaneMovement"));
 
-    NetTrans trans(network, false);
+    NetTrans trans(network);
     network.mMapDiagramType = static_cast<uint8_t>(diagram);
     if (diagram != ttVolumes || network.mMapNodeInfoType != giVolBal) network.mMapNodeInfoType = InfoBesideDiagram(diagram);
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);

@@ -87,10 +87,8 @@ void TfrmPontaraMain::ShowDataFileRead(const fs::path& file) {
     DoSetStatus(FromDisplay(file.string()) + " File Read.", clGreen);
 }
 
-// The network keeps its own file, and the folder of that one.
 void TfrmPontaraMain::DataFileWritten(const fs::path& file) {
     DoWriteRecentFiles(file.string());
-    if (!network.NetworkFileName.empty()) FRecentDocumentsController.SetCurrentFileName(NetworkFile());
     DoSetStatus(FromDisplay(file.string()) + " File Written.", clBlue);
 }
 
@@ -135,11 +133,16 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     const SaveType& type = SaveTypes()[static_cast<std::size_t>(prompt.filter)];
     const fs::path file = WithExtension(*chosen, type.extension);
     if (file != *chosen && !MayReplace(file)) return;
+    SaveUnderName(file, type.format);
+    if (network.CountIntersections() <= 1) TScenarioWnd(this).Show(network);
     FLastFolder = file.parent_path().string();
-    if (network.CountIntersections() <= 1) TScenarioWnd(this).Show(network); // a new network is described first
+}
+
+void TfrmPontaraMain::SaveUnderName(const fs::path& file, TCNetwork::FileFormat format) {
+    const fs::path current = network.NetworkFileName;
     trafficImpact->KeepVolumesCurrent();
-    if (!network.SaveFileEx(file, false, type.format)) return;
-    FFileType = static_cast<int16_t>(type.format); // later saves keep to it
+    if (!network.SaveFileEx(file, false, format)) return;
+    FFileType = static_cast<int16_t>(format); // later saves keep to it
     // The simulation's settings go along with the network; those that the save has just written follow once more.
     std::error_code ignored;
     if (!current.empty() && TCNetwork::SideSettingsPath(current) != TCNetwork::SideSettingsPath(file)) {
@@ -188,7 +191,9 @@ void TfrmPontaraMain::MergeNetwork() {
     TMergeWnd dialog(this, NetworkFile());
     dialog.MergeFile = [this](const std::string& file, sMergeOptions options) { network.MergeFile(file, options); };
     dialog.MergeDataFile = [this](const std::string& file) {
-        if (network.MergeDataFile(file)) ShowDataFileRead(file);
+        if (!network.MergeDataFile(file)) return;
+        DoWriteRecentFiles(file);
+        ShowDataFileRead(file);
     };
     dialog.Show();
 }
@@ -210,15 +215,12 @@ static fs::path StoredTemplate(int number) {
     return ProgramFolder() / "Template" / ("template" + std::to_string(number) + ".tf");
 }
 
-bool TfrmPontaraMain::HasStoredTemplate(int number) {
-    return fs::exists(StoredTemplate(number));
-}
-
 // Their own descriptions tell them apart.
 void TfrmPontaraMain::DescribeStoredTemplates() {
     for (int number = 1; number <= 6; ++number) {
         TCNetwork stored;
-        if (!HasStoredTemplate(number) || stored.LoadFile(StoredTemplate(number)) != TCNetwork::LoadResult::Loaded) continue;
+        const fs::path file = StoredTemplate(number);
+        if (!fs::exists(file) || stored.LoadFile(file) != TCNetwork::LoadResult::Loaded) continue;
         if (!stored.FileDesc.empty()) Item("miTemplate" + std::to_string(number))->SetHint(ShownText(stored.FileDesc));
     }
 }

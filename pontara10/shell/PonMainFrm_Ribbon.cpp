@@ -57,13 +57,10 @@ CommandContext TfrmPontaraMain::ContextOfCommands() const {
 void TfrmPontaraMain::UpdateRibbonState() {
     const CommandContext now = ContextOfCommands();
     for (const CommandInfo& command : Commands())
-        if (command.enabled != When::Always) commands.Allow(command.name, Holds(command.enabled, now));
-    for (int number = 1; number <= 6; ++number)
-        if (!HasStoredTemplate(number)) commands.Allow("miTemplate" + std::to_string(number), false);
+        if (command.enabled != When::Always) Item(command.name)->setEnabled(Holds(command.enabled, now));
     for (const DownRule& rule : kDownRules)
         Item(rule.item)->SetDown(std::find(rule.kinds.begin(), rule.kinds.end(), FCurrentFormType) != rule.kinds.end());
     Item("dxbMetric")->SetDown(network.mIsMetric);
-    commands.UpdateMenus();
 
     // One place for two commands: an unsignalized intersection has signs where a signal has timings.
     const bool signs = Holds(When::WorkingUnsignalized, now);

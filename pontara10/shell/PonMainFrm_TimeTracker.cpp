@@ -52,12 +52,12 @@ void TfrmPontaraMain::DoDisableTimeTrackerButtons(bool fileTracking, bool /*glob
     const bool disabled = timeTracker.GetIsGlobalDisabled();
     for (const char* name : {"dxbResumeTimeTracker", "dxbPauseTimeTracker"}) {
         Item(name)->setVisible(fileTracking && !disabled);
-        commands.Allow(name, fileTracking);
+        Item(name)->setEnabled(fileTracking);
     }
     Item("dxbResumeTimeTracker")->SetDown(fileTracking && !timeTracker.IsPaused());
     Item("dxbPauseTimeTracker")->SetDown(fileTracking && timeTracker.IsPaused());
     Item("dxbRecordTimeTracker")->setVisible(!fileTracking && !disabled);
-    commands.Allow("dxbRecordTimeTracker", !fileTracking && !NetworkFile().empty());
+    Item("dxbRecordTimeTracker")->setEnabled(!fileTracking && !NetworkFile().empty());
     dxbTimeTrackerLabel->setVisible(fileTracking && !disabled);
     ShowTrackedTime();
 }

@@ -158,6 +158,7 @@ void TfrmPontaraMain::DoShowPropForm(eChildWindow kind) {
 }
 
 void TfrmPontaraMain::DoSetCurFormType(eChildWindow kind) {
+    if (kind == cwMap && FCurrentFormType != cwMap) DoClearCoords(); // a sheet's warnings go with the sheet
     FCurrentFormType = kind;
     UpdateRibbonState();
 }

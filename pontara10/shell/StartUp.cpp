@@ -1,6 +1,7 @@
 #include "StartUp.h"
 #include "CodePageText.h"
 #include "CommonMetricLogging.h"
+#include "FileNames.h"
 #include "Folders.h"
 #include "Processes.h"
 #include <algorithm>
@@ -19,17 +20,20 @@ StartValues ReadCommandLine(const std::vector<std::string>& words) {
 }
 
 bool LogCacheIsFull(const std::filesystem::path& folder) {
-    std::error_code error;
-    int files = 0;
-    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
-        if (entry->is_regular_file(error) && ++files > kMostUsageRecords) return true;
-    return false;
+    return CountFilesInFolder(folder) > kMostUsageRecords;
 }
 
 void StartHelperProgram() {
     if (!FindProcessesByName("PontaraHelper").empty()) return;
     const std::filesystem::path helper = FindSuiteProgram("PontaraHelper");
     if (!helper.empty()) StartProgram(helper);
+}
+
+void ApplyToolbarFix() {
+    IniFile& settings = Settings();
+    if (settings.ReadString("ToolbarFix", "Fixed") == "True") return;
+    settings.WriteString("ToolbarFix", "Fixed", "True");
+    settings.EraseSection("Toolbar");
 }
 
 void LogTimeOpen(const std::string& metric, std::chrono::steady_clock::time_point since) {
@@ -41,7 +45,7 @@ void LogTimeOpen(const std::string& metric, std::chrono::steady_clock::time_poin
 }
 
 std::filesystem::path ProcessTIAFolder() {
-    return SuiteDataFolder() / "TIAData" / std::to_string(ProcessId());
+    return SuiteDataFolder() / "Zerazuz10" / "TIAData" / std::to_string(ProcessId());
 }
 
 void CreateProcessTIAFolder() {

@@ -20,6 +20,9 @@ bool LogCacheIsFull(const std::filesystem::path& folder);
 // The program that collects them runs beside the suite's programs.
 void StartHelperProgram();
 
+// Toolbar layouts that earlier versions stored are discarded, once.
+void ApplyToolbarFix();
+
 // A usage record of how long a main window has been open.
 void LogTimeOpen(const std::string& metric, std::chrono::steady_clock::time_point since);
 

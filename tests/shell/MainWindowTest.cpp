@@ -160,8 +160,8 @@ TEST_F(MainWindow, PrintsTheMapAndSheetsThatHaveAReport) {
     window.DoSetCurrentCell({4, 4, 1});
     window.DoShowPropForm(cwLane); // over to the side panel
     EXPECT_TRUE(print.isEnabled());
-    window.DoOpenPropertyForm(cwMap, West, 0, true, fvSidePanel);
-    EXPECT_TRUE(print.isEnabled());
+    window.DoOpenPropertyForm(cwNodeEdit, West, 0, true, fvSidePanel);
+    EXPECT_FALSE(print.isEnabled());
 }
 
 TEST_F(MainWindow, DeletesWhatIsSelected) {
@@ -307,20 +307,13 @@ TEST_F(MainWindow, EnterReachesTheFocusedControl) {
     EXPECT_TRUE(entered);
 }
 
-TEST_F(MainWindow, LookingAtResultsCostsNoStep) {
-    const auto speed = [&] { return net.GetApprch(West, 6)->mApproachSpeed; };
-    const int former = speed();
-    {
-        NodeEdit edit(*net.NetNode(West), dirLane);
-        net.GetApprch(West, 6)->mApproachSpeed = 45;
-    }
-    net.undoMang.PerformUndo();
-    EXPECT_EQ(speed(), former);
+TEST_F(MainWindow, EachChoiceOfResultsIsAStepToUndo) {
     window.Item("dxbShowVC")->trigger();
     window.Item("dxbZones")->trigger();
-    net.undoMang.PerformRedo();
-    EXPECT_EQ(speed(), 45);
+    window.Item("dxbUndo")->trigger();
     EXPECT_EQ(net.mMapDiagramType, ttVC);
+    EXPECT_EQ(net.mMapNodeInfoType, giNone);
+    window.Item("dxbRedo")->trigger();
     EXPECT_EQ(net.mMapNodeInfoType, giZones);
 }
 

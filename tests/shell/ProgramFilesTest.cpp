@@ -1,8 +1,10 @@
 #include "FileLock.h"
+#include "Folders.h"
 #include "HCMWarnings.h"
 #include "NetworkBuilder.h"
 #include "NetworkFiles.h"
 #include "PonMainFrm.h"
+#include "RecentFiles.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
 #include <gmock/gmock.h>
@@ -17,7 +19,7 @@ protected:
         NetworkBuilder build(net);
         build.External(2, -1000, 0);
         build.Signal(1, 0, 0);
-        build.Signal(4, 500, 0); // a network of one intersection is described before it is saved
+        build.Signal(4, 500, 0); // a network of one intersection is described when it is saved
         build.External(3, 1000, 0);
         build.Street("Main St", 30, {2, 1, 4, 3});
         build.Connect();
@@ -67,6 +69,18 @@ TEST_F(Files, DataFilesShareTheNetworkWithoutHoldingAllOfIt) {
     EXPECT_THAT(Title(), testing::HasSubstr("shared.csv"));
     EXPECT_EQ(net.NetNode(1)->GetApproachName(4), "Main St");
     EXPECT_FALSE(net.mNetworkIsChanged);
+}
+
+TEST_F(Files, AMergedDataFileIsARecentOne) {
+    {
+        const ScriptedPrompts prompts{{mrOk, "", {folder / "shared"}, false, kSaveCombined}, {mrOk}};
+        window.Item("dxbSaveCombined")->trigger();
+    }
+    SaveAs("town.pon", kSaveNetwork);
+    const ScriptedPrompts prompts{{mrOk, "", {folder / "shared.csv"}}, {mrOk}};
+    window.Item("dxbMergeFile")->trigger();
+    EXPECT_EQ(ReadRecentFiles(Settings()).front(), (folder / "shared.csv").string());
+    EXPECT_EQ(net.NetworkFileName, folder / "town.pon");
 }
 
 TEST_F(Files, ChangesAreNeverDroppedWithoutAQuestion) {

@@ -21,7 +21,6 @@ public:
     explicit TReportPreview(QWidget* owner);
     ~TReportPreview() override;
 
-    int ShownPage() const { return mCurShowPage; }
     QRect PageGeometry() const; // in the window
     void SetZoom(SIM_PrintPreviewZoom zoom);
 

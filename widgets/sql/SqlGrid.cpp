@@ -234,12 +234,6 @@ void SqlGrid::SetColumns(std::vector<SqlColumn> columns) {
     Reload();
 }
 
-void SqlGrid::ShowColumn(int column, bool shown) {
-    table->columns.at(column).hidden = !shown;
-    setColumnHidden(column, !shown);
-    FitColumns();
-}
-
 void SqlGrid::SetQuery(std::function<std::vector<SqlRow>()> query, std::string id) {
     PostEdit();
     fetch = std::move(query);

@@ -39,7 +39,6 @@ public:
     explicit SqlGrid(QWidget* parent = nullptr);
 
     void SetColumns(std::vector<SqlColumn> columns);
-    void ShowColumn(int column, bool shown);
     // Fetches the rows at once. A filter is part of the query. Without an id field a row is known by its position.
     void SetQuery(std::function<std::vector<SqlRow>()> query, std::string idField = "");
     void SetRows(std::vector<SqlRow> rows, std::string idField = ""); // that no query gives

@@ -147,11 +147,11 @@ SheetRow CoordinationModeRow(const TCTimePlan& plan) {
 
 void StoreReference(Cell c, const Entry& entry) {
     UnlessLocked(itRefPos)(c, entry);
-    LogUsageMetric(0, "None", "ReferencedTo", entry.text);
+    LogUsageMetric(0, "ReferencedTo", entry.text, "None");
 }
 
 void StoreYieldPoint(Cell c, const Entry& entry) {
-    LogUsageMetric(0, "None", "ChangeYieldPoint", "Yield Point Changed");
+    LogUsageMetric(0, "ChangeYieldPoint", "Yield Point Changed", "None");
     UnlessLocked(itYield)(c, entry);
 }
 

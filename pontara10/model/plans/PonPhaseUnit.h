@@ -31,7 +31,6 @@ public:
     virtual void AssignPhase(const TCPhase& source);
 
     TCTimePlan* PhasePlan() const { return mPhaseTimePlan; }
-    void SetPhasePlan(TCTimePlan* plan) { mPhaseTimePlan = plan; }
     TCNetwork& GetPhaseNet() const { return *mPhaseNet; }
     void SetMins();
     int GetGreen() const { return maxSplit - PhaseYelPlusRedTime(); }

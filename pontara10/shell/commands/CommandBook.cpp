@@ -6,7 +6,6 @@ CommandBook::CommandBook(QWidget* window) {
     for (const CommandInfo& info : Commands()) {
         auto* item = new RibbonItem(info.name, info.caption, info.picture, window);
         item->setCheckable(info.kind == CommandKind::Check);
-        item->setEnabled(false);
         if (*info.key && IsRoutedKey(info.key))
             item->SetKeyName(info.key);
         else if (*info.key)
@@ -31,23 +30,4 @@ RibbonItem* CommandBook::Item(const std::string& name) const {
 void CommandBook::On(const std::string& name, std::function<void()> handler) {
     RibbonItem* item = Item(name);
     QObject::connect(item, &QAction::triggered, item, [handler = std::move(handler)] { Guarded(handler); });
-    item->setEnabled(true);
-    handled.insert(name);
-}
-
-void CommandBook::Allow(const std::string& name, bool allowed) {
-    Item(name)->setEnabled(allowed && Handled(name));
-}
-
-void CommandBook::ExplainMissing() {
-    for (const auto& [name, item] : items)
-        if (!Handled(name) && !item->menu()) item->SetHint(item->Hint() + "\nThis version does not have it yet.");
-}
-
-void CommandBook::UpdateMenus() {
-    for (const MenuInfo& info : CommandMenus())
-        if (info.how == RibbonItem::WholeButton)
-            items.at(info.owner)->setEnabled(std::any_of(info.items.begin(), info.items.end(), [this](const char* name) {
-                return items.at(name)->isEnabled();
-            }));
 }

@@ -15,7 +15,6 @@ bool Holds(When rule, const CommandContext& now) {
     case When::WorkingOrArterial: return now.Working() || now.arterial;
     case When::Intersection: return now.intersection;
     case When::Signal: return now.intersection && now.signal;
-    case When::Intersections: return now.intersection || now.several;
     case When::Named: return now.named;
     case When::CanUndo: return now.canUndo;
     case When::CanRedo: return now.canRedo;

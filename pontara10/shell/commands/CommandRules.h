@@ -30,7 +30,6 @@ enum class When : uint8_t {
     WorkingOrArterial,
     Intersection, // without an approach
     Signal,       // likewise
-    Intersections,
     Named,
     CanUndo,
     CanRedo,

@@ -74,7 +74,7 @@ void OstrelClick(TfrmPontaraMain& main) {
         return;
     if (!main.AskSaveChanges(true) || network.NetworkFileName.empty()) return;
     const fs::path volumes = fs::path(network.NetworkFileName).replace_extension(".csv");
-    if (!TCombinedFile(network).writeFile(volumes)) return;
+    if (volumes == network.NetworkFileName || !TCombinedFile(network).writeFile(volumes)) return;
     if (const auto window = FindWindowByTitlePrefix(kOstrel))
         HandToOstrel(*window, volumes);
     else
