@@ -195,6 +195,22 @@ TEST_F(PanelActions, AnArmedTriggerSavesOneImageThatRunsOn) {
     EXPECT_GT(TicksUntil([&] { return Channel(2) == 4; }), 0);
 }
 
+TEST_F(PanelActions, ATriggerShowsNoSecret) {
+    db.accessCodeTable[0] = {4711, 9};
+    c.state.transaction = db;
+    std::ranges::fill(c.instance.udpRxBuffer.data, 'x');
+    const auto watched = [&](Place offset) {
+        db.imageTriggers = {.triggerOffset = {offset}, .triggerMask = {UINT32_MAX}, .triggerFunction = {1}};
+        Ticks(1);
+        return std::exchange(work.panel.image.triggerActual[0], 0);
+    };
+    EXPECT_EQ(watched(STATE_PLACE(database.phase[1])), 0x0A050A05u); // walk, clearance, minimum, passage
+    for (const Place secret :
+         {STATE_PLACE(database.accessCodeTable) - 3, STATE_PLACE(database.communities), STATE_PLACE(transaction.communities) + 4,
+          STATE_PLACE(instance.udpRxBuffer.data), Place(sizeof c.state - 3)})
+        EXPECT_EQ(watched(secret), 0u) << secret;
+}
+
 TEST_F(PanelActions, PortsAreAppliedOnLeaving) {
     std::vector<int> reconfigured;
     for (int line = 1; line <= 4; ++line)

@@ -130,7 +130,7 @@ TEST_F(Signals, SettingsLengthenOrDropWhatLiesBetweenTwoGreens) {
         int untilYellow, red;
     } kCases[] = {
         {[](auto&) {}, 10, 15},
-        {[](auto& db) { db.option1880 = 2 | 4 << 8; }, 10 + 40, 15},
+        {[](auto& db) { db.extraGreen[0] = {.phase = 2, .seconds = 4}; }, 10 + 40, 15},
         {[](auto& db) { db.unit.slowClearanceEnable = 1, db.slowClearancePhases[2] = 2; }, 10, 30},
         {[](auto& db) { db.slowClearancePhases[2] = 2; }, 10, 15},
         {[](auto& db) { db.enhancedDetector[8] = {kBikeDetector}, db.phaseWalkRecord[1].phaseBikeClearance = 93; }, 10,

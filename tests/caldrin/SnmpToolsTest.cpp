@@ -39,6 +39,8 @@ TEST_F(SnmpTools, AWalkRisesToTheEndAndShowsSecretsOnlyToTheAdmin) {
                                  "1206.4.2.1.7.3.1.3.16.2 = Hex-STRING: 06 05 08 07", "1206.4.2.6.4.7.0 = ", "End of MIB"})
         EXPECT_NE(walk.find(expected), walk.npos) << expected;
     EXPECT_EQ(walk.find("centralkeeper"), walk.npos);
+    for (const char* stranger : {"private", ""})
+        EXPECT_THAT(Tool("snmpget", stranger, " -t0.2" + kNema + "4.2.1.1.1.0"), HasSubstr("Timeout: No Response"));
     EXPECT_THAT(Tool("snmpwalk", "centralkeeper", kNema + "4.2.6.5"), HasSubstr("5.3.1.3.4 = Gauge32: 0\nEnd of MIB"));
 }
 

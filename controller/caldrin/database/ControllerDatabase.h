@@ -1,6 +1,7 @@
 #pragma once
 #include "database/DatabaseRecords.h"
 #include "database/MasterRecords.h"
+#include <algorithm>
 
 namespace caldrin {
 
@@ -14,12 +15,12 @@ struct ControllerDatabase {
     AlternatePhaseTimes alternateTimes[3][8];
     AlternatePhaseOptions alternateOptions[8][8];
     AlternateCallInhibit alternateCallInhibit[2][8];
-    Le16 option1880, option1882;
+    ExtraGreenRecord extraGreen[2];
     PhaseWalkRecord phaseWalkRecord[kPhases];
     AlternateWalkTimes alternateWalkTimes[3][8];
     uint8_t reserved2732[512];
     SequenceRecord sequence[kSequences];
-    uint8_t ringControlSet[kRings], reserved3760[128], option3888, reserved3889[31];
+    uint8_t ringControlSet[kRings], reserved3760[128], serialBusRetryTime, reserved3889[31];
     Port1Record port1[18];
     Le16 monitorPermissives[16];
     uint8_t monitorChannelMap[24], reserved4012[24];
@@ -127,8 +128,10 @@ struct ControllerDatabase {
 #define LIES_AT(field, offset) static_assert(offsetof(ControllerDatabase, field) == offset)
 LIES_AT(unit.unitRunEnable, 47);
 LIES_AT(phase, 88);
+LIES_AT(extraGreen, 1880);
 LIES_AT(phaseWalkRecord, 1884);
 LIES_AT(sequence, 3244);
+LIES_AT(serialBusRetryTime, 3888);
 LIES_AT(monitorPermissives, 3956);
 LIES_AT(vehicleDetector, 4934);
 LIES_AT(pedDetector, 7590);
@@ -138,6 +141,7 @@ LIES_AT(clock, 11398);
 LIES_AT(dayPlan, 12270);
 LIES_AT(preempt, 14148);
 LIES_AT(preemptDwell[0].preemptDwellOverlap, 14708);
+LIES_AT(preemptOutputsShown, 15000);
 LIES_AT(channel, 15034);
 LIES_AT(ioModes, 15546);
 LIES_AT(ioLogicTable, 16956);
@@ -159,5 +163,12 @@ LIES_AT(logs, 52718);
 LIES_AT(alarmLog.alarmLogWriteIndex, 57526);
 #undef LIES_AT
 static_assert(sizeof(ControllerDatabase) == 57546);
+
+// Whether so many bytes from that offset hold any of an access code or a community.
+constexpr bool HoldsSecret(int64_t offset, int64_t length) {
+    constexpr ByteRange kSecrets[] = {{19502, 19757}, {45616, 45711}, {46130, 46137}};
+    return std::ranges::any_of(kSecrets,
+                               [=](ByteRange secret) { return offset <= secret.last && offset + length > secret.first; });
+}
 
 } // namespace caldrin

@@ -100,6 +100,10 @@ struct PhaseWalkRecord {                         // the maker's block B
     uint8_t furtherTimes[16];
 };
 
+struct ExtraGreenRecord { // for an advance warning sign: the phase's green goes on so long after it has been ended
+    uint8_t phase, seconds;
+};
+
 struct AlternatePhaseTimes {
     uint8_t phaseWalk, phasePedestrianClear, phaseMinimumGreen, phasePassage;
     Le16 phaseMaximum1, phaseMaximum2;

@@ -29,11 +29,22 @@ bool Compare(uint8_t function, uint32_t actual, uint32_t target) {
     }
 }
 
+// The status screen shows the watched word to anybody, so it may not lie in a secret, nor in a message, which may carry one.
+bool MayBeWatched(int64_t offset) {
+    constexpr int64_t kWord = sizeof(Le32);
+    const auto touches = [&](Place start, int64_t size) { return offset + kWord > start && offset < start + size; };
+    return offset + kWord <= int64_t(sizeof(ControllerState)) && //
+           !HoldsSecret(offset - STATE_PLACE(database), kWord) && !HoldsSecret(offset - STATE_PLACE(transaction), kWord) &&
+           !touches(STATE_PLACE(module.buffers), sizeof DataModule::buffers) &&
+           !touches(STATE_PLACE(instance.udpRxBuffer), sizeof(MessageBuffer)) &&
+           !touches(STATE_PLACE(instance.udpTxBuffer), sizeof(MessageBuffer));
+}
+
 void EvaluateTrigger(Controller& c, int t) {
     const ImageTriggers& triggers = c.db.imageTriggers;
     ImageDumpState& image = c.work.panel.image;
     if (triggers.triggerFunction[t] < kEqual || triggers.triggerFunction[t] > kAtLeast) return;
-    if (Le32 word; triggers.triggerOffset[t] <= sizeof c.state - sizeof word) {
+    if (Le32 word; MayBeWatched(triggers.triggerOffset[t])) {
         std::memcpy(&word, &c.State()[triggers.triggerOffset[t]], sizeof word);
         image.triggerTarget[t] = triggers.triggerValue[t] & triggers.triggerMask[t];
         image.triggerActual[t] = word & triggers.triggerMask[t];

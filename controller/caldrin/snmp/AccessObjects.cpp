@@ -9,8 +9,7 @@ namespace {
 
 constexpr Place kDatabase = STATE_PLACE(database);
 constexpr uint8_t kConfigurationArea = 1, kCommandArea = 3, kMasterArea = 4;
-constexpr ByteRange kSecrets[] = {{19502, 19757}, {45616, 45711}, {46130, 46137}}; // access codes and communities
-constexpr ByteRange kOwnSettings[] = {{47, 47}, {19760, 19765}, {19824, 20159}};   // a download must not cut the unit off
+constexpr ByteRange kOwnSettings[] = {{47, 47}, {19760, 19765}, {19824, 20159}}; // a download must not cut the unit off
 constexpr ByteRange kWritableCommands[] = {{0, 7}, {11, 15}, {20, 26}, {28, 31}, {35, 37}, {41, 53}, {64, 67}, {3799, 3814}};
 
 constexpr MemoryArea kAreas[] = {
@@ -30,10 +29,7 @@ bool TouchesIoAssignment(const MemoryWindow& window) {
 
 // Of the whole state others see only the database and what is offered for upload: the rest holds requests and typed codes.
 bool OpenToEverybody(const Controller& c, const MemoryWindow& window) {
-    if (window.Within(kDatabase, sizeof(ControllerDatabase)))
-        return std::ranges::none_of(kSecrets, [&](ByteRange secret) {
-            return window.start <= kDatabase + secret.last && window.start + window.length > kDatabase + secret.first;
-        });
+    if (window.Within(kDatabase, sizeof(ControllerDatabase))) return !HoldsSecret(window.start - kDatabase, window.length);
     return window.number != 0 || std::ranges::any_of(c.work.remote.uploadBuffer, [&](const UploadBuffer& buffer) {
                return buffer.count && window.Within(buffer.position, buffer.count);
            });

@@ -62,7 +62,8 @@ void DescribePhases(TableBuilder& t) {
              {6, Phase(DB(alternateCallInhibit[0][0].phase))}},
             {2, sizeof(ControllerDatabase::alternateCallInhibit[0])},
             {8, sizeof(ControllerDatabase::alternateCallInhibit[0][0])});
-    t.Group("1.10.1", {{1, Index()}, {2, Phase(Part(DB(option1880), 0))}, {3, Number(Part(DB(option1880), 1))}}, {2, 2});
+    t.Group("1.10.1", {{1, Index()}, {2, Phase(DB(extraGreen[0].phase))}, {3, Number(DB(extraGreen[0].seconds))}},
+            {2, sizeof(ExtraGreenRecord)});
     t.Group("1.12.1",
             {{1, Index()},
              {2, Number(DB(phaseWalkRecord[0].walk2Time))},

@@ -26,7 +26,7 @@ struct PlanState {
     uint8_t interconnectInUse, patternCommandSeen, diamondModeSeen, pendingTransfer, callInhibitTransferDue, preemptAuxFunctions;
     uint8_t walk2SavedWalk[kPhases], walk2InEffect[kPhases];
     PatternRecord patternNow;
-    uint16_t extraGreen[2]; // a phase in the low octet, seconds in the high
+    ExtraGreenRecord extraGreen[2];
 
     uint16_t loadedCycle, loadedOffset;
     uint8_t loadedSplitNumber, loadedSequenceNumber, sequenceLoaded, sequenceInEffect, overlapsOffNow;

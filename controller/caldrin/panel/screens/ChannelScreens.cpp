@@ -27,7 +27,7 @@ Screen ChannelsPlus(std::initializer_list<std::string> titles, int firstChannel)
                    {"BlnkYel", Bit(colours, 1)},
                    {"BlnkGrn", Bit(colours, 2)},
                    {"StdyRed", Bit(colours, 3)},
-                   {"FYA Out", Number(DB(channelEnhancedParams[0].channelFyaOutput), kChannels)}});
+                   {"FYA Out", Number(DB(channelEnhancedParams[0].channelFyaOutput), kOverlaps)}});
 }
 
 // "O  9=!I 12 AND ..": output 9 is set by input 12, inverted, and ..

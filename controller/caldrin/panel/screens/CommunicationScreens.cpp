@@ -184,7 +184,8 @@ void AddCommunicationScreens(Screens& screens) {
                               {Number(DB(comm.controllerAddress), 65535), OnOff(DB(comm.dialEnable)).Right()}),
                          Line("Group ID        @   DialTime        @",
                               {Number(DB(comm.groupAddress), 65535), Number(DB(comm.dialTimeoutSeconds))}),
-                         Line("                    IdleTime        @", {Number(DB(comm.relayHoldSeconds))}),
+                         Line("Master ID       @   IdleTime        @",
+                              {Number(DB(comm.lenientScalarWord), 65535), Number(DB(comm.relayHoldSeconds))}),
                          Line("                    Tel  @@@@@@@@@@@@", Number(DB(comm.dialDigits[0]), 9).Times(12))});
     screens[76] = SerialPorts();
     screens[167] = PortBinding();

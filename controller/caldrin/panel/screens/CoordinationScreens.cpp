@@ -129,7 +129,7 @@ void AddPatterns(Screens& screens) {
     screens[86] =
         Down("Pat#   Cycle  Offset Split  Seqnc", {kPatterns, sizeof(PatternRecord)},
              {RowNumber(), Number(DB(pattern[0].patternCycleTime), 999), Number(DB(pattern[0].patternOffsetTime), 999),
-              Number(DB(pattern[0].patternSplitNumber), kSplits), Number(DB(pattern[0].patternSequenceNumber), kSequences)})
+              Number(DB(pattern[0].patternSplitNumber), kSplits), Number(DB(pattern[0].patternSequenceNumber), kSequences, 1)})
             .Help(kPatternHelp);
     screens[46] = Down("Pat# Trans: Short Long Dwell No.Short.P>", //
                        "   @            @    @     @  @  @  @  @", options,
@@ -144,7 +144,7 @@ void AddPatterns(Screens& screens) {
                        "   @          @     @      @        @", options,
                        {RowNumber(), Number(OPTION(phaseOptionsSet), 8), Number(OPTION(phaseTimesSet), 3),
                         Number(OPTION(detectorGroupSet), 3), Number(OPTION(callInhibitSet), 2)})
-                      .Beside(Down("<Pat Off:12345678 Dia CNA1 Max2 MaxSplit", options,
+                      .Beside(Down("<Pat Olp.Off:12345678 Dia CNA1 Max2 MxSp", options,
                                    {RowNumber(), Bits(OPTION(overlapsOff)), Choice(OPTION(diamondMode), "DFT|4P|3P|SEP").Right(),
                                     flag(kPatternNonActuated1), flag(kPatternMaximum2), flag(kMaximumIsSplit)}))
                       .Help(kPatternHelp);

@@ -36,7 +36,7 @@ Screen Enhanced(const char* title, const char* picture, const DetectorTable& tab
     const Datum mode = MEMBER(EnhancedDetectorRecord, table.at, detectorModeAndIntervals);
     return Down(title, picture, table.records,
                 {table.naming, Bits(mode, 3, 2), Phase(MEMBER(EnhancedDetectorRecord, table.at, detectorDelayPhaseA)).Times(2),
-                 Choice(mode, "NORM|STOPA|STOPB|REVRT|BIKE|Q-ALM|ADAPT|COMM").Stored(FieldType::Nibble, 4),
+                 Choice(mode, "NORMAL|STOP_A|STOP_B|NRM_RR|BIKE|Q-ALRM|ADAPT|VU_COM").Stored(FieldType::Nibble, 4),
                  Number(MEMBER(EnhancedDetectorRecord, table.at, detectorInputSource), kDetectors)});
 }
 
@@ -51,7 +51,7 @@ void AddPrograms(Screens& screens) {
     screens[79] = Parameters("Det#  Call Switch Delay Extend Queue >", vehicles);
     screens[80] = Options("Det#   Call  Extend  Queue  Add.Init  >", vehicles);
     screens[81] = Enhanced("Det#  Occ: G Y R  Dly/Q-Alm Mode   Src", //
-                           "   @           @     @   @      @    @",
+                           "   @           @     @   @       @   @",
                            {{kDetectors, sizeof(EnhancedDetectorRecord)}, RowNumber(), DB(enhancedDetector).at});
     screens[82] = Pedestrians("Det#  Call  NoAct  MaxPres  ErrCnt",
                               {{kPedDetectors, sizeof(PedDetectorRecord)}, RowNumber(), DB(pedDetector).at});
@@ -82,7 +82,7 @@ void AddAlternatePrograms(Screens& screens) {
     screens[180] = Options("Row Det#  Call Extend Queue Add.Init  >", vehicles).OfRecord(setSize);
     screens[206] =
         Enhanced("Row Det#  Occ:G Y R  Delay.Ps Mode   Src", //
-                 "  @    @          @     @   @     @    @", {vehicles.records, vehicles.naming, ALTERNATE(enhanced).at})
+                 "  @    @          @     @   @      @   @", {vehicles.records, vehicles.naming, ALTERNATE(enhanced).at})
             .OfRecord(setSize);
     const DetectorTable peds{{8, sizeof(AlternatePedDetector)},
                              RowAnd(Number(DB(alternatePedDetectors[0][0].detector), kPedDetectors)),

@@ -98,7 +98,7 @@ void AddControllerHelp(Screens& pages) {
         "Overlaps- permit green during green or\nchange of their included phases.",
         "Included - The overlap is green with these phases, and from one to the next.",
         "Modifier - Phases that the type treats apart.",
-        "Type - NORMAL; -GRNYEL is red while a modifier is green or yellow; FYA is a flashing yellow arrow; PED shows walks.",
+        "Type - NORMAL; -GrnYel is red while a modifier is green or yellow; FYA-4 is a flashing yellow arrow; PED 1 shows walks.",
         "Trail Grn - Seconds of green after the last included phase, followed by the trailing yellow and red.",
         "Confl Phases - The overlap is not green with these, nor with the overlaps and walks listed below.",
         "Parent P Clrncs - The overlap clears with the yellow and red of its phase."});
@@ -110,7 +110,7 @@ void AddControllerHelp(Screens& pages) {
         "P/Olp# - The phase or overlap that a channel shows.",
         "Type - Its vehicle signal, its walk signal, or an overlap.",
         "FlshRed - Its colour in flash; AltHalf lights it in the other half second.",
-        "Dim Grn - Colours that are dimmed.",
+        "Dim Grn - Kept for central systems; this controller does not dim.",
         "C1-C11-ABC IO Mode - A built-in map of pins, or USER for the user maps. Initialize those from a built-in one first.",
         "Pin maps- Type a function's number; the IO Viewer lists them all.",
         "IO Logic- Sets an input (I) or output (O) function from up to three others. '!' inverts one."});
@@ -147,7 +147,9 @@ void AddCoordinationHelp(Screens& pages) {
         "Dwell- Seconds that the coordinated phase may wait instead.",
         "No.Short.P- Phases never shortened.",
         "Offset- Measured to the beginning or the end of the coordinated green.",
-        "Alt- The alternate sets in force with the pattern; 0 is none."});
+        "Alt- The alternate sets in force with the pattern; 0 is none.",
+        "Olp.Off- Overlaps 1-8 that stay red.",
+        "MxSp- A phase's split is its maximum."});
     pages[kSplitHelp] = HelpText(kCoordinationHelp, {
         "Split Table Programming",
         "Time - A phase's share of the cycle, with its clearances. The splits of each ring add up to the cycle and agree at the barriers.",
@@ -210,7 +212,9 @@ void AddMainTopics(Screens& pages) {
         "Queue- It extends only during so many seconds of green.",
         "NoAct, MaxPres- Minutes without, or with, a vehicle after which it fails.",
         "ErrCnt- It fails with more actuations in a minute.",
-        "FailTime- Seconds of green for which a failed detector calls."});
+        "FailTime- Seconds of green for which a failed detector calls.",
+        "Mode- STOP_A extends until its first gap, BIKE starts the bike clearance, Q-ALRM raises an alarm at its queue limit, VU_COM "
+        "takes its state from a central system."});
     pages[kPreemptHelp] = HelpText(kMainHelp, {
         "Preempt Programming",
         "1-6 are preempts, 7-10 bus priority. A preempt ends the running phases, clears the track, dwells while it is called, and exits.",
@@ -234,6 +238,7 @@ void AddMainTopics(Screens& pages) {
         "Communication Menu Help",
         "Give each async channel a hardware port of its own, then each function its channel. The changes apply when the screen is left.",
         "Station ID - The unit's address.",
+        "Master ID - Its address as a system master, which the master's logs carry.",
         "Addr - The unit's own address. Where hosts are named, only they may send it requests.",
         "Status- Counts of each channel; C clears them."});
     pages[kUtilityHelp] = HelpText(kMainHelp, {

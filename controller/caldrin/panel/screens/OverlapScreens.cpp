@@ -29,7 +29,7 @@ Screen OverlapProgram(int furtherIncluded) {
                          {{"Included", Phase(OVERLAP(overlapIncludedPhases[0])).Times(8)},
                           {"  (more)", modifier.Times(furtherIncluded)},
                           {"Modifier", modifier.Moved(furtherIncluded).Times(8 - furtherIncluded)},
-                          {"Type", Choice(OVERLAP(overlapType), "|R-TURN|NORMAL|-GRNYEL|L-PERM|FL-RED||PED|MIN GRN||FYA")},
+                          {"Type", Choice(OVERLAP(overlapType), "|R-TURN|NORMAL|-GrnYel|L-PERM|FL RED||PED 1|MinGrn||FYA-4")},
                           {"Trail Grn", Number(OVERLAP(overlapTrailGreen))},
                           {"Trail Yel", Yellow(OVERLAP(overlapTrailYellow))},
                           {"Trail Red", Tenths(OVERLAP(overlapTrailRed))}});

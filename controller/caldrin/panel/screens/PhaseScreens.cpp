@@ -210,9 +210,9 @@ void AddPhaseScreens(Screens& screens) {
               Phase(PHASE(phaseConcurrency[0])).Times(8)})
             .Help(kRingHelp);
     screens[8] = CallsAndInhibits();
-    const Datum designated{DB(option1880).at, 1}; // a phase, then its seconds
-    screens[9] = Down("Advance Warning  P Time",  //
-                      "      Sign   @   @    @", {2, 2}, {RowNumber(2), Phase(designated), Number(designated).Moved(1)});
+    screens[9] = Down("Advance Warning  P Time", //
+                      "      Sign   @   @    @", {2, sizeof(ExtraGreenRecord)},
+                      {RowNumber(2), Phase(DB(extraGreen[0].phase)), Number(DB(extraGreen[0].seconds))});
 
     screens[225] =
         Menu("Alternate Phase Programs", {"1.Times         4.Times+", "2.Options", "3.Call/Inhibit"}, {226, 228, 230, 83});

@@ -75,7 +75,7 @@ void AddPlusTables(Screens& screens) {
     screens[71] = OfPreempt<PreemptOptionsRecord>(Form("#        Preempt Options +", 29,
                                                        {{"Enable", OptionOf(options, kPreemptEnabled)},
                                                         {"Type", OptionOf(options, kEmergencyType, "RAIL|EMERG")},
-                                                        {"Output", Choice(PLUS(preemptOutputMode), "TS2|DELAY|DWELL")},
+                                                        {"Output", Choice(PLUS(preemptOutputMode), "TS-2|DELAY|DWELL")},
                                                         {"Pattern", Number(PLUS(preemptDwellPattern), kPatterns)},
                                                         {"Skip Track If Override", OptionOf(options, kSkipTrackOnOverride)},
                                                         {"Coord+Preempt", OptionOf(options, kKeepsCoordination)},

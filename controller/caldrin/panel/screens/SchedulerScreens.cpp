@@ -18,7 +18,7 @@ void ApplyPanelClockSetting(Controller& c, BcdTime entered) {
     if (entered.month == 2 && entered.day == 0x31) entered.day = 0x29; // a date field's "last of February"
     RtcInit(0);
     c.clock.SetClockFromDateTime(ClockForm::LocalBcd, {.bcd = entered});
-    c.work.coord.clockChanged = c.work.unit.timeBaseRestartRequest = kOn;
+    c.frame.clock.hourChangePending = c.work.coord.clockChanged = c.work.unit.timeBaseRestartRequest = kOn;
 }
 
 // The other fields keep what the clock reads now.

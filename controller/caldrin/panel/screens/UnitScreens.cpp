@@ -142,9 +142,9 @@ void AddSerialBus(Screens& screens) {
         Menu("TS2 & FIO SDLC", {"1.Devices   4.Permissives  7.Status", "2.Parms     5.MMU Map"}, {202, 75, 0, 201, 233, 0, 196})
             .Help(kChannelHelp);
     screens[202] = SerialBusDevices();
-    screens[75] =
-        Form("SDLC Parameters", 20,
-             {{"Retry Time", Number(DB(option3888))}, {"Detector Faults", OnOff(DB(detectorSettings.detectorFaultHandling))}});
+    screens[75] = Form(
+        "SDLC Parameters", 20,
+        {{"Retry Time", Number(DB(serialBusRetryTime))}, {"Detector Faults", OnOff(DB(detectorSettings.detectorFaultHandling))}});
     screens[201] = Permissives();
     const Field channel = Number(DB(monitorChannelMap[0]), kChannels);
     screens[233] =

@@ -118,8 +118,7 @@ void ApplyPendingTimingSet(Controller& c) {
         plan.phasePrivateNow[p].program = program;
     }
     Clear(plan.walk2SavedWalk);
-    plan.extraGreen[0] = c.db.option1880;
-    plan.extraGreen[1] = c.db.option1882;
+    Copy(plan.extraGreen, c.db.extraGreen);
     Copy(plan.slowClearancePhases, c.db.slowClearancePhases);
     plan.patternNow.patternCycleTime = plan.loadedCycle;
     plan.patternNow.patternOffsetTime = plan.loadedOffset;

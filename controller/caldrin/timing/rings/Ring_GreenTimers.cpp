@@ -13,10 +13,9 @@ bool SplitsLimitGreens(const Working& work) {
 
 } // namespace
 
-// Two settings each name a phase, in their first octet, and the seconds that its green goes on after it has been ended.
 uint8_t Ring::ExtraGreenSeconds() const {
-    for (const uint16_t setting : work.plan.extraGreen)
-        if ((setting & 0xFF) == Current()) return uint8_t(setting >> 8);
+    for (const auto& [phase, seconds] : work.plan.extraGreen)
+        if (phase == Current()) return seconds;
     return 0;
 }
 
