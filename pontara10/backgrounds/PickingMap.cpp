@@ -7,6 +7,7 @@
 #include <QBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QToolButton>
 
 TRangeEdit* NewCoordinateEdit(int decimals) {
@@ -99,6 +100,8 @@ void PickingMap::ShowView(bool bitmap) {
 }
 
 void PickingMap::showEvent(QShowEvent*) {
+    for (QWidget* control : window()->findChildren<QWidget*>())
+        if (!isAncestorOf(control) && control->focusPolicy() != Qt::NoFocus) control->installEventFilter(this);
     Guarded([this] { ShowView(bShowBitmap); });
 }
 
@@ -125,6 +128,19 @@ void PickingMap::PaintBitmapScale() {
 void PickingMap::Pick(PointInfo point) const {
     if (const TCNode* node = bShowBitmap ? nullptr : net.NetNode(net.NodeInPoint(point))) point = node->mCNodePoint;
     onPick(point);
+}
+
+// The zoom keys work in the whole dialog; an edit keeps those that move its cursor.
+bool PickingMap::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() != QEvent::KeyPress) return false;
+    auto* press = static_cast<QKeyEvent*>(event);
+    const uint16_t key = KeyCodeOf(*press);
+    const bool zooms =
+        key == 'W' || key == Key::PageUp || key == Key::PageDown || (key == 'S' && press->modifiers() == Qt::ControlModifier);
+    if (!zooms && (qobject_cast<QLineEdit*>(watched) || (key != Key::Home && key != Key::End))) return false;
+    keyPressEvent(press);
+    press->accept();
+    return true;
 }
 
 void PickingMap::keyPressEvent(QKeyEvent* event) {

@@ -170,6 +170,10 @@ TEST_F(BackgroundsTest, APictureIsScaledByABasePointAndTwoClicks) {
     const ScriptedPrompts prompts{{mrOk}};
     WhenShown<TBitmapScale>([&](TBitmapScale& dialog) {
         dialog.accept(); // no scale yet
+        const int scale = dialog.map->MapPanel1->GetScle();
+        QKeyEvent pageUp(QEvent::KeyPress, Qt::Key_PageUp, {});
+        QApplication::sendEvent(dialog.findChild<QLineEdit*>(), &pageUp);
+        EXPECT_GT(dialog.map->MapPanel1->GetScle(), scale);
         const auto pick = [&](int button, std::vector<PointInfo> points) {
             QList<QPushButton*> buttons = dialog.findChildren<QPushButton*>();
             buttons.removeIf([](const QPushButton* b) { return !b->text().endsWith("..."); });

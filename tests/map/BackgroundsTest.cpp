@@ -58,6 +58,13 @@ TEST_F(MapBackground, APictureLiesInItsPlaceOnScreenAndPaper) {
     EXPECT_EQ(page.pixelColor(425 + 90, 550), Qt::blue);
     EXPECT_EQ(page.pixelColor(425 + 110, 550), Qt::white);
 
+    halves.fill(Qt::green); // as a tile that was fetched again
+    halves.save(QString::fromStdString((folder / "halves.png").string()));
+    std::filesystem::last_write_time(folder / "halves.png",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    Show();
+    EXPECT_EQ(At(-50, 0), Qt::green);
+
     map.gNetworkTerrain.settings.bitmapVisible = false;
     Show();
     EXPECT_EQ(At(-50, 0), At(-150, 0));
