@@ -67,7 +67,7 @@ public:
     void ChooseRates(Id landUse, const std::vector<RateChoice>& choices); // in the place of its former ones
 
     // A selection table offers the rates of a title and unit; at most one of a day and period is marked `Selected`.
-    std::unique_ptr<WorkingTable> MakeRateTable(Id title, Id unit);
+    std::unique_ptr<WorkingTable> DoMakeTmpTable(Id title, Id unit);
     void DoUpdateSelectedRates(Id landUse, const WorkingTable& table); // as stored; the standard ones for land use 0
     void DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate);
     void DoSelectAllRates(const WorkingTable& table);

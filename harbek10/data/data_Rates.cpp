@@ -104,7 +104,7 @@ void TdmData::ChooseRates(Id landUse, const std::vector<RateChoice>& choices) {
 
 // ---- the selection table ----
 
-std::unique_ptr<WorkingTable> TdmData::MakeRateTable(Id title, Id unit) {
+std::unique_ptr<WorkingTable> TdmData::DoMakeTmpTable(Id title, Id unit) {
     std::unique_ptr<WorkingTable> table;
     try {
         table = std::make_unique<WorkingTable>(conSqlite, "TL", kRateTableColumns);

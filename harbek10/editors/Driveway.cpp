@@ -1,6 +1,7 @@
 #include "Driveway.h"
 #include "AddDrive.h"
 #include "DriveEdit.h"
+#include "WaitCursor.h"
 #include <QtWidgets>
 
 namespace harbek {
@@ -53,6 +54,7 @@ void TfrmDriveway::CreateMissingShares() {
 }
 
 void TfrmDriveway::ShowGrid() {
+    const WaitCursor waiting;
     const Id alt = cbAlt->Chosen(), phase = cbPhase->Chosen();
     const TripCount added =
         dmData.DoResultPhaseQuery({ResultLevel::ThroughPhase, alt, phase}, cbTime->Chosen()).PhaseTotDataSet.added;

@@ -140,8 +140,6 @@ TfrmEditRate::TfrmEditRate(QWidget* owner, TdmData& module, const Rate& start)
     rows->addLayout(ClosingRow("Create / Update Rate"));
     for (const auto& [own, other] : {std::pair{edDistIn, edDistOut}, {edDistOut, edDistIn}})
         On(own->OnExit, [own, other] { other->SetValue(100 - Round(own->GetValue())); });
-    setTabOrder(cbVersion, btnVerSource);
-    cbDOW->setFocus();
 }
 
 QLayout* TfrmEditRate::FigureRows() {
@@ -151,7 +149,6 @@ QLayout* TfrmEditRate::FigureRows() {
         const double value = std::visit([this](auto member) { return static_cast<double>(rate.*member); }, field.value);
         TFloatEdit* box = this->*field.box = NumberBox(field.decimals, field.min, field.max, value);
         box->setToolTip(field.hint);
-        box->setParent(this); // in this order for the Tab key
         grid->addWidget(new QLabel(field.label), i % kRows, i / kRows * 3);
         grid->addWidget(box, i % kRows, i / kRows * 3 + 1);
         ++i;
@@ -175,6 +172,8 @@ QWidget* TfrmEditRate::EquationTypes() {
 }
 
 bool TfrmEditRate::SaveRate() {
+    for (TFloatEdit* share : {edDistIn, edDistOut})
+        if (share == focusWidget()) share->OnExit.Fire(); // closing by key or by the frame does not leave it
     rate.DOWID = cbDOW->Chosen();
     rate.PeriodID = cbPeriod->Chosen();
     rate.VersionID = cbVersion->Chosen();

@@ -36,7 +36,6 @@ TfrmLandUse::TfrmLandUse(QWidget* owner, TdmData& module, Id landUse)
         [this] { return table ? dmData.conSqlite.Query("SELECT * FROM " + table->name + " ORDER BY RecID") : Rows(); }, "RateID");
     LoadLandUse();
     DoUpdateForm();
-    cbITE->setFocus();
 }
 
 void TfrmLandUse::MakeButtons() {
@@ -85,8 +84,6 @@ void TfrmLandUse::Arrange() {
     rows->addWidget(dbGrid, 1);
     rows->addLayout(
         InRow({btnCheck, btnUncheck, btnCreate, btnView, btnDelete, btnNote, nullptr, OkCancelButtons("Accept", "Cancel")}));
-    const QWidgetList order{cbITE, cbCategory, cbTitle, cbUnits, edSize, edLUName, btnRates, dbGrid};
-    for (int i = 1; i < order.size(); ++i) setTabOrder(order[i - 1], order[i]);
     setMinimumSize(std::max(600, rows->minimumSize().width()), 375);
     resize(1120, 520);
 }
@@ -175,7 +172,7 @@ void TfrmLandUse::DoClearRates() {
 
 void TfrmLandUse::DoGetRates() {
     DoClearRates();
-    table = dmData.MakeRateTable(FTitleID, FUnitID);
+    table = dmData.DoMakeTmpTable(FTitleID, FUnitID);
     dmData.DoUpdateSelectedRates(FLandUseID, *table);
     dbGrid->Reload();
     DoUpdateForm();

@@ -89,7 +89,7 @@ TfrmLuGridValues::TfrmLuGridValues(QWidget* owner, TdmData& module)
     rows->addLayout(InRow({Button("Default", "Reset to default selection.", tick({})),
                            Button("Select All", "Select all choices.", tick(true)),
                            Button("Clear All", "Clear all choices.", tick(false)), nullptr, OkCancelButtons("OK", "")}));
-    setWindowFlag(Qt::WindowCloseButtonHint, false);
+    setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint); // no close box
 }
 
 void TfrmLuGridValues::accept() {

@@ -19,7 +19,7 @@ TfrmNote::TfrmNote(QWidget* owner, TdmData& module, NotePlace about)
     });
     btnDelete = Button("Delete", "Delete the selected note.", [this] { Delete(); });
     btnPost = Button("Post", "Store the note.", [this] { Post(); });
-    btnCancel = Button("Cancel", "Leave the note as it was.", [this] { Enter(State::Browsing); });
+    btnCancel = Button("Cancel", "Leave the note as it was.", [this] { EndWriting(); });
     Arrange();
     SetUpGrid();
     On(cbAlt, &QComboBox::activated, [this] { Filter({cbAlt->Chosen()}); });
@@ -112,7 +112,15 @@ void TfrmNote::Post() {
         FSelected = dmData.GetLastID();
     }
     dbgNote->Reload();
-    if (!dbgNote->Locate(FSelected)) FSelected = 0;
+    EndWriting();
+}
+
+// The lists may have filtered the selected note away meanwhile: "Delete" must not hit one that is out of sight.
+void TfrmNote::EndWriting() {
+    if (!dbgNote->Locate(FSelected)) {
+        FSelected = 0;
+        dbgNote->clearSelection();
+    }
     Enter(State::Browsing);
 }
 

@@ -29,6 +29,7 @@ private:
     void ShowNote();
     void Enter(State next);
     void Post();
+    void EndWriting();
     void Delete();
 
     QLabel* lblAuthor = PlainLabel("Author");

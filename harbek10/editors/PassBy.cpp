@@ -71,8 +71,6 @@ TfrmEditPassBy::TfrmEditPassBy(QWidget* owner, TdmData& module, const PassByRate
     rows->addStretch();
     rows->addLayout(ClosingRow("Create Rate"));
     setMinimumSize(QSize(440, 260).expandedTo(rows->minimumSize()));
-    setTabOrder(cbVersion, btnVerSource);
-    cbDOW->setFocus();
 }
 
 bool TfrmEditPassBy::CanSave() {

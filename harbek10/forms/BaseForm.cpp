@@ -11,6 +11,29 @@ bool InsideGrid(const QWidget* control) {
     return false;
 }
 
+// The controls of a window or of a part of it, in the order in which they were laid out.
+void CollectControls(QWidget& part, QWidgetList& controls);
+
+void CollectControls(const QLayout& layout, QWidgetList& controls) {
+    for (int i = 0; i < layout.count(); ++i) {
+        if (QWidget* part = layout.itemAt(i)->widget()) CollectControls(*part, controls);
+        if (const QLayout* inner = layout.itemAt(i)->layout()) CollectControls(*inner, controls);
+    }
+}
+
+void CollectControls(QWidget& part, QWidgetList& controls) {
+    if (const auto* pages = qobject_cast<QTabWidget*>(&part)) {
+        controls << pages->tabBar();
+        for (int i = 0; i < pages->count(); ++i) CollectControls(*pages->widget(i), controls);
+    } else if (const auto* panes = qobject_cast<QSplitter*>(&part)) {
+        for (int i = 0; i < panes->count(); ++i) CollectControls(*panes->widget(i), controls);
+    } else if (part.focusPolicy() != Qt::NoFocus) {
+        controls << &part;
+    } else if (part.layout()) {
+        CollectControls(*part.layout(), controls);
+    }
+}
+
 } // namespace
 
 IniFile& HarbekSettings() {
@@ -81,7 +104,12 @@ TBaseForm::~TBaseForm() {
 }
 
 void TBaseForm::setVisible(bool visible) {
-    if (visible && layout() && testAttribute(Qt::WA_Resized)) resize(size().expandedTo(layout()->minimumSize()));
+    if (visible && layout()) {
+        if (testAttribute(Qt::WA_Resized)) resize(size().expandedTo(layout()->minimumSize()));
+        QWidgetList controls;
+        CollectControls(*layout(), controls);
+        for (int i = 1; i < controls.size(); ++i) setTabOrder(controls[i - 1], controls[i]);
+    }
     SuiteDialog::setVisible(visible);
 }
 

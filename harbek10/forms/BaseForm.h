@@ -31,7 +31,8 @@ private:
     bool shown = false;
 };
 
-// The base of the program's dialogs. Each is made for one use, filled by its constructor, and shown modally.
+// The base of the program's dialogs. Each is made for one use, filled by its constructor, and shown modally. Tab and Enter
+// go through its controls in the order of its layout.
 class TBaseForm : public SuiteDialog {
 public:
     TBaseForm(QWidget* owner, TdmData& module, const std::string& name, const QString& title);

@@ -1,8 +1,8 @@
 #pragma once
+#include "DateEdit.h"
 #include "SqlGrid.h"
 #include "TripTypes.h"
 #include <QComboBox>
-#include <QDateEdit>
 
 class QHBoxLayout;
 class QLabel;
@@ -47,7 +47,7 @@ private:
     std::vector<TimePeriod> FTime;
 };
 
-class DateBox : public QDateEdit {
+class DateBox : public DateEdit {
 public:
     explicit DateBox(TDateTime day = Today());
     TDateTime Day() const;

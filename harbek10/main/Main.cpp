@@ -85,7 +85,7 @@ QWidget* TfrmMain::TreePanel() {
     levels->setSpacing(2);
     for (int level = 0; const char* caption : {"Alternative", "Phase", "Land Use", "All"}) {
         QPushButton* button = Button(caption, QString("Adjust tree view to level %1.").arg(level + 1), [this, level] {
-            if (level == 0) Tree->Select({NodeKind::Alternative, dmData.FProject.CurrentAlt});
+            if (level == 0) Tree->DoFindItem({NodeKind::Alternative, dmData.FProject.CurrentAlt});
             Tree->OpenLevels(level);
         });
         button->setStyleSheet("padding:4px 2px;min-width:0");
@@ -139,6 +139,7 @@ void TfrmMain::DoSetupForm() {
     if (!project.ProjectOpen) return;
     project.CurrentAlt = dmData.DoGetInitialAlternative(project.ProjectID);
     project.CurrentPhase = dmData.DoGetInitialPhase(project.CurrentAlt);
+    results->cbICTime->clear(); // another project begins with the first time
     results->FillCaptureLists();
     DoUpdateForm();
     Rebuild(1, {{NodeKind::Alternative, project.CurrentAlt}});
@@ -148,12 +149,17 @@ void TfrmMain::DoSetupForm() {
 void TfrmMain::DoUpdateForm() {
     const TProject& project = dmData.FProject;
     setWindowTitle(project.FileName.empty() ? "Harbek 10" : "Harbek 10 - " + Shown(project.FileName.string()).toLower());
+    DoUpdateProject();
+    statusAlternative->setText(Shown(dmData.DoGetAlternativeName(project.CurrentAlt)));
+    statusPhase->setText(Shown(dmData.DoGetPhaseName(project.CurrentPhase)));
+}
+
+void TfrmMain::DoUpdateProject() {
+    const TProject& project = dmData.FProject;
     const QStringList texts{Shown(project.Name),        Shown(project.Description),
                             Shown(project.Analyst),     DateText(project.OpenDate),
                             DateText(project.AnalDate), Shown(dmData.DoGetVersionName(project.DataVersion))};
     for (int i = 0; i < texts.size(); ++i) particulars[i]->setText(texts[i]);
-    statusAlternative->setText(Shown(dmData.DoGetAlternativeName(project.CurrentAlt)));
-    statusPhase->setText(Shown(dmData.DoGetPhaseName(project.CurrentPhase)));
 }
 
 void TfrmMain::TreeChange() {
@@ -170,7 +176,7 @@ void TfrmMain::TreeChange() {
 void TfrmMain::Rebuild(int openLevels, std::initializer_list<TreeNode> wanted) {
     results->Clear();
     Tree->DoBuildTree(openLevels);
-    if (std::ranges::none_of(wanted, [this](const TreeNode& node) { return Tree->Select(node); }))
+    if (std::ranges::none_of(wanted, [this](const TreeNode& node) { return Tree->DoFindItem(node); }))
         Tree->setCurrentItem(Tree->topLevelItem(0));
 }
 

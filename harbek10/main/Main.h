@@ -33,6 +33,7 @@ private:
     QPushButton* Button(const QString& caption, const QString& hint, const Command& command);
     void DoSetupForm();
     void DoUpdateForm();
+    void DoUpdateProject();
     void TreeChange();
     void Rebuild(int openLevels, std::initializer_list<TreeNode> wanted); // selects the first of these that is there
     void Recompute();

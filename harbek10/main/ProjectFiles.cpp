@@ -72,6 +72,10 @@ void ProjectFiles::Start(const std::string& argument) {
         if (!Exists(file) && !argument.empty()) Inform("File [ " + argument + " ] could not be located.");
         if (Exists(file) && OpenDocument(file)) return document.SetPath(fs::absolute(file));
     }
+    DoOpenNewProject();
+}
+
+void ProjectFiles::DoOpenNewProject() {
     dmData.DoAddProjectFile({.DataVersionName = dmData.DoGetVersionSource(kNinthEdition), .Name = "New Project"});
 }
 

@@ -29,6 +29,7 @@ private:
     bool OpenDocument(const std::filesystem::path& file) override;
     bool SaveDocument(const std::filesystem::path& file) override;
     bool IsChanged() const override { return dmData.FHasChanged; }
+    void DoOpenNewProject();
     void LoadCustomRates();
 
     TdmData& dmData;

@@ -86,7 +86,7 @@ std::optional<TreeNode> ProjectTree::Current() const {
     return found == nodes.end() ? std::nullopt : std::optional(found->second);
 }
 
-bool ProjectTree::Select(const TreeNode& node) {
+bool ProjectTree::DoFindItem(const TreeNode& node) {
     const auto found = std::ranges::find_if(nodes, [&](const auto& entry) { return entry.second == node; });
     if (found == nodes.end()) return false;
     setCurrentItem(found->first);

@@ -35,7 +35,7 @@ public:
     void DoBuildTree(int openLevels); // without a current node
     void OpenLevels(int levels);      // and closes the others
     std::optional<TreeNode> Current() const;
-    bool Select(const TreeNode& node);
+    bool DoFindItem(const TreeNode& node); // and selects it; by its ids, since names repeat
 
 protected:
     void resizeEvent(QResizeEvent* event) override;

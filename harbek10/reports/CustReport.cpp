@@ -17,9 +17,23 @@ QWidget* Captioned(const QString& caption, QWidget* list) {
     return pane;
 }
 
+std::optional<int> FirstRow(const QListWidget& list, const QList<QListWidgetItem*>& items) {
+    return items.isEmpty() ? std::nullopt : std::optional(list.row(items.front()));
+}
+
 std::optional<int> RowNamed(const QListWidget& list, const QString& name) {
-    const auto found = list.findItems(name, Qt::MatchFixedString);
-    return found.isEmpty() ? std::nullopt : std::optional(list.row(found.front()));
+    return FirstRow(list, list.findItems(name, Qt::MatchFixedString));
+}
+
+std::optional<int> SelectedRow(const QListWidget& list) {
+    return FirstRow(list, list.selectedItems());
+}
+
+std::vector<TimeSlot> DoBottomTimeSet(const ReportDefinition& definition) { // the ticked rows
+    std::vector<TimeSlot> times;
+    for (const auto& [use, time] : definition.rows)
+        if (use) times.push_back(time);
+    return times;
 }
 
 } // namespace
@@ -31,9 +45,9 @@ TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module)
         for (QListWidget* list : {lbStd, lbCust}) list->clearSelection();
         ShowDefinition({});
     });
-    btnSave = Button("Save Report", "Keep these rows under the report name.", [this] { Save(); });
-    btnRemove = Button("Remove Report", "Remove the selected custom report.", [this] { Remove(); });
-    btnReport = Button("Create Report", "Show the summary of the ticked rows.", [this] { CreateReport(); });
+    btnSave = Button("Save Report", "Keep these rows under the report name.", [this] { btnSaveClick(); });
+    btnRemove = Button("Remove Report", "Remove the selected custom report.", [this] { btnRemoveClick(); });
+    btnReport = Button("Create Report", "Show the summary of the ticked rows.", [this] { btnReportClick(); });
     auto* panes = new QHBoxLayout;
     panes->addWidget(ListsPane(), 2);
     panes->addWidget(ChoicePane(), 3);
@@ -44,17 +58,10 @@ TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module)
     resize(940, 460);
 
     On(cbAlternative, &QComboBox::activated, [this] { DoPopulatePhases(); });
-    On(lbStd, &QListWidget::itemSelectionChanged, [this] {
-        if (lbStd->selectedItems().isEmpty()) return;
-        lbCust->clearSelection();
-        scopes->button(kAlternative)->setChecked(true);
-        ShowDefinition(StandardReports()[lbStd->row(lbStd->selectedItems().front())]);
-    });
-    On(lbCust, &QListWidget::itemSelectionChanged, [this] {
-        if (lbCust->selectedItems().isEmpty()) return;
-        lbStd->clearSelection();
-        ShowDefinition(stored.DoLoadReport(customNames.at(lbCust->row(lbCust->selectedItems().front())).id));
-    });
+    for (const auto& [list, load] : {std::pair{lbStd, &TfrmCustReport::lbStdClick}, {lbCust, &TfrmCustReport::lbCustClick}}) {
+        On(list, &QListWidget::itemSelectionChanged, std::bind_front(load, this));
+        On(list, &QListWidget::itemClicked, std::bind_front(load, this)); // the selected one again, over what was changed
+    }
     cbAlternative->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)), 0);
     DoPopulatePhases();
     DoPopulateList();
@@ -126,6 +133,21 @@ void TfrmCustReport::DoPopulateList() {
     for (const Named& report : customNames) lbCust->addItem(Shown(report.name));
 }
 
+void TfrmCustReport::lbStdClick() {
+    const auto row = SelectedRow(*lbStd);
+    if (!row) return;
+    lbCust->clearSelection();
+    scopes->button(kAlternative)->setChecked(true);
+    ShowDefinition(StandardReports()[*row]);
+}
+
+void TfrmCustReport::lbCustClick() {
+    const auto row = SelectedRow(*lbCust);
+    if (!row) return;
+    lbStd->clearSelection();
+    ShowDefinition(stored.DoLoadReport(customNames.at(*row).id));
+}
+
 void TfrmCustReport::ShowDefinition(const ReportDefinition& definition) {
     edName->setText(Shown(definition.name));
     for (std::size_t i = 0; i < timeRows.size(); ++i) {
@@ -145,7 +167,7 @@ ReportDefinition TfrmCustReport::DoFillArrays() const {
     return definition;
 }
 
-void TfrmCustReport::Save() {
+void TfrmCustReport::btnSaveClick() {
     const QString name = edName->text();
     const auto custom = RowNamed(*lbCust, name);
     if (name.trimmed().isEmpty()) return Inform("A Report Name is required.");
@@ -155,19 +177,17 @@ void TfrmCustReport::Save() {
     DoPopulateList();
 }
 
-void TfrmCustReport::Remove() {
-    if (lbCust->selectedItems().isEmpty()) return Inform("Only custom reports may be removed.");
-    const Named report = customNames.at(lbCust->row(lbCust->selectedItems().front()));
+void TfrmCustReport::btnRemoveClick() {
+    const auto row = SelectedRow(*lbCust);
+    if (!row) return Inform("Only custom reports may be removed.");
+    const Named report = customNames.at(*row);
     if (!Confirm("Removing custom report : " + report.name + "\n\rAre you sure?")) return;
     stored.DoRemoveReport(report.id);
     DoPopulateList();
 }
 
-void TfrmCustReport::CreateReport() {
-    std::vector<TimeSlot> columns;
-    const ReportDefinition definition = DoFillArrays();
-    for (const auto& [use, time] : definition.rows)
-        if (use) columns.push_back(time);
+void TfrmCustReport::btnReportClick() {
+    const std::vector<TimeSlot> columns = DoBottomTimeSet(DoFillArrays());
     if (columns.empty()) return Inform("At least one day of week and time period must be selected.");
     const Scope scope{static_cast<ResultLevel>(scopes->checkedId()), cbAlternative->Chosen(), cbPhase->Chosen()};
     ShowReport(this, dmData, [&](TfrmReports& reports) { return reports.DoCustReport(scope, columns); });

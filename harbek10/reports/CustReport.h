@@ -32,9 +32,11 @@ private:
     void DoPopulateList();
     void ShowDefinition(const ReportDefinition& definition);
     ReportDefinition DoFillArrays() const;
-    void Save();
-    void Remove();
-    void CreateReport();
+    void lbStdClick();
+    void lbCustClick();
+    void btnSaveClick();
+    void btnRemoveClick();
+    void btnReportClick();
 
     CustomReports stored{HarbekSettings()};
     NamedList customNames; // as lbCust lists them

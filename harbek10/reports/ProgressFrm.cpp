@@ -7,10 +7,6 @@ namespace harbek {
 TfrmProgress::Line::Line(int barHeight) : label(new QLabel), bar(new QProgressBar) {
     bar->setFixedSize(313, barHeight);
     bar->setValue(0);
-    auto* rows = new QVBoxLayout(this);
-    rows->setContentsMargins({});
-    rows->addWidget(label);
-    rows->addWidget(bar);
 }
 
 void TfrmProgress::Line::SetTitle(const QString& text) {
@@ -28,40 +24,36 @@ void TfrmProgress::Line::SetPosition(int step) {
     bar->repaint();
 }
 
-void TfrmProgress::Line::SetMarquee(bool endless) {
-    bar->setMaximum(endless ? 0 : 100);
-    bar->repaint();
-}
-
-int TfrmProgress::Line::Percent() const {
-    return bar->value();
-}
-
 TfrmProgress::TfrmProgress(QWidget* owner)
     : QWidget(owner, Qt::Tool | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint) {
     setWindowTitle("Pontara Processing");
     setAttribute(Qt::WA_ShowWithoutActivating);
     setPalette(QPalette(palette().color(QPalette::Button), Qt::white));
-    Main->setStyleSheet("QProgressBar{text-align:center}QProgressBar::chunk{background:#22b259}");
+    main.bar->setStyleSheet("QProgressBar{text-align:center}QProgressBar::chunk{background:#22b259}");
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(10, 10, 10, 10);
     rows->setSizeConstraint(QLayout::SetFixedSize);
-    rows->addWidget(Main);
-    rows->addWidget(Detail);
+    for (QWidget* part : QWidgetList{main.label, main.bar, detail.label, detail.bar}) rows->addWidget(part);
+}
+
+void TfrmProgress::SetDetailIsMarquee(bool endless) {
+    detail.bar->setMaximum(endless ? 0 : 100);
+    detail.bar->repaint();
 }
 
 void TfrmProgress::SetDetailVisible(bool visible) {
-    Detail->SetTitle({});
-    Detail->setVisible(visible);
+    SetDetailTitle({});
+    detail.label->setVisible(visible);
+    detail.bar->setVisible(visible);
     adjustSize();
     move(screen()->availableGeometry().bottomRight() - QPoint(frameSize().width() + 20, frameSize().height() + 10));
     raise();
 }
 
 void TfrmProgress::ShowProgress(bool aShowDetail) {
-    const bool painted = KeepVisible && Detail->isVisible();
-    Main->SetPosition(0);
-    Main->SetTitle({});
+    const bool painted = KeepVisible && detail.bar->isVisible();
+    SetPosition(0);
+    SetTitle({});
     SetDetailVisible(aShowDetail);
     show();
     if (!painted) QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);

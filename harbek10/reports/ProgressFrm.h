@@ -6,33 +6,40 @@ class QProgressBar;
 
 namespace harbek {
 
-// Says in the screen's lower right corner how far a report has got. It paints at once, without the event loop.
+// Says in the screen's lower right corner how far a report has got: a title above a bar, and the same again for the details.
+// It paints at once, without the event loop.
 class TfrmProgress : public QWidget {
 public:
-    // A text above a bar.
-    class Line : public QWidget {
-    public:
+    explicit TfrmProgress(QWidget* owner);
+
+    void ShowProgress(bool aShowDetail);
+    void EndProgress();
+
+    void SetTitle(const QString& text) { main.SetTitle(text); }
+    void SetMaxCount(int steps) { main.SetMaxCount(steps); } // back to step 0
+    void SetPosition(int step) { main.SetPosition(step); }
+
+    void SetDetailVisible(bool visible);
+    void SetDetailTitle(const QString& text) { detail.SetTitle(text); }
+    void SetDetailMaxCount(int steps) { detail.SetMaxCount(steps); }
+    void SetDetailPosition(int step) { detail.SetPosition(step); }
+    void SetDetailIsMarquee(bool endless);
+
+    bool KeepVisible = false; // EndProgress leaves it on the screen
+
+private:
+    struct Line {
         explicit Line(int barHeight);
         void SetTitle(const QString& text);
-        void SetMaxCount(int steps); // back to step 0
+        void SetMaxCount(int steps);
         void SetPosition(int step);
-        void SetMarquee(bool endless);
-        int Percent() const;
 
-    private:
         QLabel* label;
         QProgressBar* bar;
         int FMaxCount = 0;
     };
 
-    explicit TfrmProgress(QWidget* owner);
-
-    void ShowProgress(bool aShowDetail);
-    void SetDetailVisible(bool visible);
-    void EndProgress();
-
-    Line *Main = new Line(49), *Detail = new Line(20);
-    bool KeepVisible = false; // EndProgress leaves it on the screen
+    Line main{49}, detail{20};
 };
 
 } // namespace harbek

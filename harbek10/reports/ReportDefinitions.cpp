@@ -29,9 +29,12 @@ std::span<const ReportDefinition> StandardReports() {
 }
 
 CustomReports::CustomReports(IniFile& file) : settings(file) {
-    if (settings.ReadInteger(kKey, "Number") == 0)
-        DoSaveReport(0, Defined("General Summary Report",
-                                {{kWeekday}, {kWeekday, kAmStreet}, {kWeekday, kPmStreet}, {kWeekday, kAmGenerator}}));
+    if (settings.ReadInteger(kKey, "Number") == 0) DoCreateGeneralReport();
+}
+
+void CustomReports::DoCreateGeneralReport() {
+    DoSaveReport(0, Defined("General Summary Report",
+                            {{kWeekday}, {kWeekday, kAmStreet}, {kWeekday, kPmStreet}, {kWeekday, kAmGenerator}}));
 }
 
 NamedList CustomReports::DoPopulateList() const {

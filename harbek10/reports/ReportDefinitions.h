@@ -29,6 +29,8 @@ public:
     void DoRemoveReport(Id id);
 
 private:
+    void DoCreateGeneralReport();
+
     IniFile& settings;
 };
 

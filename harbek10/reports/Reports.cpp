@@ -57,7 +57,6 @@ void ShowReport(QWidget* owner, TdmData& data, const std::function<TripReport(Tf
         TfrmReports reports(data, owner);
         return prepare(reports);
     }();
-    if (report.pages.PageCount() == 0) return Inform("No Land Uses are in current alternative for report.");
     const std::filesystem::path& file = data.FProject.FileName;
     BandedPreview(owner, std::move(report.pages), report.title, file.empty() ? GetDefaultDocumentsFolder() : file.parent_path())
         .exec();
@@ -172,16 +171,16 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
     TfrmProgress progress(owner);
     progress.setWindowTitle("Report Processing");
     progress.ShowProgress(false);
-    progress.Main->SetTitle("Loading Driveway Distribution...");
+    progress.SetTitle("Loading Driveway Distribution...");
 
     const Rows times =
         dmData.Query("SELECT DISTINCT DOWID, PeriodID FROM DrivewayPct JOIN luDOW d USING (DOWID) "
                      "LEFT JOIN luPeriod p USING (PeriodID) WHERE PhaseID = ? ORDER BY d.SortOrder DESC, p.SortOrder",
                      scope.phs);
-    progress.Main->SetMaxCount(static_cast<int>(times.size()) + 1);
+    progress.SetMaxCount(static_cast<int>(times.size()) + 1);
     ReportSource shares{{"DrivewayID", "Name", "PctIn", "PctOut", "TripsIn", "TripsOut"}};
     for (int step = 1; const SqlRow& row : times) {
-        progress.Main->SetPosition(step++);
+        progress.SetPosition(step++);
         const TimeSlot time{row.Int(0), row.Int(1)};
         const TripCount added = dmData.DoResultPhaseQuery(scope, time).PhaseTotDataSet.added;
         for (const SqlRow& share : dmData.qryDriveways(scope.alt, scope.phs, time, added))
@@ -198,6 +197,7 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
     content.sources["frxDBDataset2"] = shares;
     TripReport report{"Driveway Report"};
     report.pages.Prepare(frxDrive1(), content);
+    progress.EndProgress();
     return report;
 }
 

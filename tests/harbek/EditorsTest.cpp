@@ -29,10 +29,9 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
         Pick(editor.cbPeriod, "PM Peak Hour of Adjacent Street Traffic");
         editor.edAvgRate->SetValue(1);
         editor.edCoeff->SetValue(3.845); // and no intercept
-        editor.edDistIn->SetValue(37);
-        editor.edDistIn->OnExit.Fire();
-        EXPECT_EQ(editor.edDistOut->GetValue(), 63);
         editor.rgType->button(kLinear)->click();
+        editor.edDistIn->setFocus(); // and never left
+        editor.edDistIn->SetValue(37);
         editor.reject();
     });
     form.btnCreate->click();
@@ -44,7 +43,7 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
     Edit(form.dbGrid, 0, kFactor, "1.25");
     form.accept();
     EXPECT_EQ(dm.DoCalcTrips(LandUse("OFFICE 1"), kEvening), (TripCount{61, 23, 38})); // 3.845 x 12.7 x 1.25 = 61.04
-    EXPECT_EQ(dm.Text("SELECT ICGroupName FROM vw_ProjectRate"), "Office");
+    EXPECT_EQ(dm.Text("SELECT ICGroupName || DistOut FROM vw_ProjectRate"), "Office63");
 }
 
 TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
@@ -130,6 +129,30 @@ TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
     EXPECT_EQ(RowText(form.dbgPhase, 0) + " " + RowText(form.dbgPhase, 1), "Shops|06/01/2032 Offices`s|02/01/2033");
 }
 
+TEST_F(TripEditors, ADateIsTakenAsItIsTyped) {
+    for (const char* typed : {"06/01/2028", "6/1/2028", "06012028"})
+        for (const bool allSelected : {false, true}) {
+            DateBox box(EncodeDateTime({2026, 12, 31}));
+            box.setSelectedSection(QDateTimeEdit::MonthSection);
+            if (allSelected) box.selectAll();
+            QTest::keyClicks(&box, typed);
+            box.interpretText();
+            EXPECT_EQ(IsoDate(box.Day()), "2028-06-01") << typed << (allSelected ? " over the whole text" : "");
+        }
+}
+
+TEST_F(TripEditors, EnterGoesThroughADialogInTheOrderOfItsLayout) {
+    OpenSample();
+    dm.FProject.CurrentAlt = MixedUse().alt;
+    TfrmConfigAlt form(nullptr, dm);
+    form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    for (QWidget* control : QWidgetList{form.dbgAlt, form.edtName, form.dtpComp}) {
+        ASSERT_EQ(form.focusWidget(), control);
+        QTest::keyClick(control, Qt::Key_Return);
+    }
+}
+
 TEST_F(TripEditors, AlternativesKeepDistinctNamesAndOneRemains) {
     NewProject();
     TfrmConfigAlt form(nullptr, dm);
@@ -212,4 +235,11 @@ TEST_F(TripEditors, NotesTakeTheirKindFromTheirPlace) {
     Answer({mrYes});
     form.btnDelete->click();
     EXPECT_EQ(Count("Note"), 2);
+
+    Pick(form.cbAlt, "Mixed Use");
+    form.dbgNote->CellClicked.Fire(form.dbgNote->Current().value(), 0);
+    form.btnAdd->click();
+    Pick(form.cbAlt, "Homes Only");
+    form.btnCancel->click();
+    EXPECT_FALSE(form.btnDelete->isEnabled()); // the note that was selected is out of sight
 }

@@ -45,10 +45,10 @@ TEST_F(TripProgram, EveryNodeOfTheTreeShowsItsResult) {
                               testing::AnyOf("", "Shops Internal Capture Summary", HasSubstr("Phase [Homes]")))));
 
     const ResultView& view = *window.results;
-    window.Tree->Select({NodeKind::Alternative, MixedUse().alt});
+    window.Tree->DoFindItem({NodeKind::Alternative, MixedUse().alt});
     Pick(view.cbPeriod, "Weekday PM Peak Hour of Adjacent Street Traffic");
     EXPECT_EQ(RowText(view.totalsGrid, 3), "Volume Added to Adjacent Streets|221|333|554");
-    window.Tree->Select({NodeKind::CaptureThroughPhase, MixedUse().alt, Phase("Shops")});
+    window.Tree->DoFindItem({NodeKind::CaptureThroughPhase, MixedUse().alt, Phase("Shops")});
     Pick(view.cbICTime, "PM Peak");
     EXPECT_EQ(RowText(view.captureGrid, 7), "Totals|26|225|251|10%|27|363|390|7%");
     EXPECT_FALSE(dm.FHasChanged);
@@ -57,7 +57,7 @@ TEST_F(TripProgram, EveryNodeOfTheTreeShowsItsResult) {
 TEST_F(TripProgram, ALandUseIsKnownByItsIdWhereNamesRepeat) {
     window.Start({file.string()});
     const TreeNode flats{NodeKind::LandUse, Alternative("Homes Only"), Phase("All Blocks"), LandUse("Quayside Flats")};
-    window.Tree->Select(flats);
+    window.Tree->DoFindItem(flats);
     InNext<TfrmLandUse>([](TfrmLandUse& form) {
         form.edLUName->setText("Harbor House");
         form.accept();
@@ -121,7 +121,7 @@ TEST_F(TripProgram, ReportsAndTheExportFollowTheSelectedNode) {
     expectReport(*window.MenuOf({NodeKind::PhaseTime, shops.alternative, shops.phase, 0, kEvening}),
                  "Time Specific Land Use Report (Phase)", "145\t172\t317");
 
-    window.Tree->Select({NodeKind::Alternative, Alternative("Homes Only")});
+    window.Tree->DoFindItem({NodeKind::Alternative, Alternative("Homes Only")});
     prompts.answers = {{mrOk}, {.files = {folder / "none/a.csv"}}, {mrOk}, {.files = {folder / "a.csv"}}, {mrOk}};
     Choose(window, "Driveway Report");
     InNext<TfrmCSV>([](TfrmCSV& form) {

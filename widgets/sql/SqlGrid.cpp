@@ -444,7 +444,7 @@ void SqlGrid::paintEvent(QPaintEvent* event) {
     QTableView::paintEvent(event);
     if (!table->rows.empty()) return;
     QPainter painter(viewport());
-    painter.setPen(palette().color(QPalette::Disabled, QPalette::Text));
+    painter.setPen(palette().color(QPalette::PlaceholderText));
     painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, emptyText);
 }
 

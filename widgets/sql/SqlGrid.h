@@ -31,8 +31,8 @@ struct SqlCellLook {
 // A table over the rows of a query; texts are UTF-8. It holds a copy of the rows and never writes to the database itself:
 // an edit goes to OnPost, then the rows are fetched anew. The current row and the selection follow their ids through that.
 //
-//     grid->SetColumns({{"Name", "Driveway", 3}, {.field = "Percent", .title = "%", .share = 1, .kind = Real, .editable =
-//     true}}); grid->SetQuery([&] { return db.Query("SELECT * FROM Driveway WHERE DevID = ?1", development); }, "RecID");
+//     grid->SetColumns({{"Name", "Driveway", 3}, {.field = "Percent", .title = "%", .kind = Real, .editable = true}});
+//     grid->SetQuery([&] { return db.Query("SELECT * FROM Driveway WHERE DevID = ?1", development); }, "RecID");
 //     grid->OnPost = [&](const SqlRow& row, const SqlColumn&, const SqlValue& value) { SetPercent(row.Int("RecID"), value); };
 class SqlGrid : public QTableView {
 public:

@@ -1,4 +1,5 @@
 #include "viewATMSImport.h"
+#include "DateEdit.h"
 #include "StoredText.h"
 #include <QtWidgets>
 
@@ -173,7 +174,7 @@ void TviewATMSImportForm::BuildChoicePages() {
 void TviewATMSImportForm::BuildDatePage() {
     DatePicker = new QCalendarWidget;
     DatePicker->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
-    auto* DatePickerScroll = new QDateEdit(DatePicker->selectedDate());
+    auto* DatePickerScroll = new DateEdit(DatePicker->selectedDate());
     connect(DatePicker, &QCalendarWidget::selectionChanged, this,
             [=, this] { DatePickerScroll->setDate(DatePicker->selectedDate()); });
     connect(DatePickerScroll, &QDateEdit::dateChanged, DatePicker, &QCalendarWidget::setSelectedDate);
