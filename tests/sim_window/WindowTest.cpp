@@ -275,9 +275,31 @@ TEST(InfoBoxes, TellValuesInTheUsersUnits) {
     EXPECT_EQ(TSigInfo::CallsText(PhaseBit(2) | PhaseBit(9) | PhaseBit(11), 9), "9_B_____");
 }
 
+// Links that lead nowhere stand in for a folder that can't be written, which a superuser doesn't have.
+TEST_F(SimWindow, TellsOnceThatItRecordsIntoTheTemporaryFolderAndFindsItsRunThereAgain) {
+    window.reset();
+    const TemporaryFolder elsewhere;
+    const auto restore = qScopeGuard([before = std::filesystem::temp_directory_path()] { qputenv("TMPDIR", before.c_str()); });
+    qputenv("TMPDIR", (elsewhere / "").c_str());
+    for (const char* ending : {".hst", ".s3d"}) {
+        std::filesystem::remove(File(ending));
+        std::filesystem::create_symlink("nowhere", File(ending));
+    }
+    prompts.answers = {{mrOk}};
+    Reopen();
+    FinishRecording();
+    EXPECT_THAT(prompts.asked, ElementsAre(testing::AllOf(HasSubstr("EFileOpenError error raised, with message : Cannot create"),
+                                                          HasSubstr("can be simulated all the same"))));
+    window->ChooseRun(0);
+    EXPECT_TRUE(Sim().DataAvailable());
+    EXPECT_EQ(Sim().mHistoryManager.HistoryFileName(), elsewhere / "net.hst");
+    window.reset();
+}
+
 TEST_F(SimWindow, StaticGraphicsWaitForTheRecordingAndArePrintedWithTheirLegend) {
     window->MapPanel1->ZoomAll();
     window->AskForStatics(mdSpeed, 1);
+    window->AskForStatics(mdNormal, -1); // the dialog once more, and cancelled
     EXPECT_EQ(StatusLine(), "Static Graphics available after recording");
     FinishRecording();
     const auto coloured = [&](const QImage& picture, int medium) {

@@ -50,6 +50,7 @@ public:
     // Names: run 3 of "net.pon" is "net-3.hst", run 0 "net.hst".
     virtual const char* FileExtension() const { return ".hst"; }
     std::filesystem::path MakeHistoryFileName(const std::filesystem::path& name, int run) const;
+    std::filesystem::path PlaceOf(const std::filesystem::path& name) const; // the temporary folder, if it had to go there
     std::string GetRunNumber(const std::filesystem::path& name = {}) const;
     const std::filesystem::path& HistoryFileName() const { return mHistoryFileName; }
     std::vector<int> ListRuns() const; // that have a history beside the network, in rising order
@@ -112,6 +113,7 @@ private:
     void Refuse(const std::string& problem, const char* error);
     [[noreturn]] void GiveUp(const char* error);
     void CreateFile();
+    void TellOfTemporaryFolder(const EInOutError& error) const;
     void CreateAsNamed();
     void CloseStream();
     void Reset();

@@ -37,9 +37,18 @@ bool IsBeingWritten(const fs::path& file) {
     return ::access(file.c_str(), W_OK) == 0 && !FileLock().TryLock(file);
 }
 
+fs::path InTemporaryFolder(const fs::path& file) {
+    std::error_code ignored;
+    return fs::temp_directory_path(ignored) / file.filename();
+}
+
 } // namespace
 
 // ---- names ----
+
+fs::path THistoryManager::PlaceOf(const fs::path& name) const {
+    return sim.gScheduler.mDivertedHistories.contains(name) ? InTemporaryFolder(name) : name;
+}
 
 fs::path THistoryManager::MakeHistoryFileName(const fs::path& name, int run) const {
     if (name.empty()) return {};
@@ -56,14 +65,20 @@ std::vector<int> THistoryManager::ListRuns() const {
     const fs::path& network = sim.net.NetworkFileName;
     std::vector<int> runs;
     if (network.empty()) return runs;
+    std::set<fs::path> files;
     std::error_code error;
     for (fs::directory_iterator entry(fs::absolute(network, error).parent_path(), error), end; entry != end;
-         entry.increment(error)) {
-        const std::string number = GetRunNumber(entry->path());
+         entry.increment(error))
+        files.insert(network.parent_path() / entry->path().filename());
+    for (const fs::path& file : sim.gScheduler.mDivertedHistories)
+        if (Exists(PlaceOf(file))) files.insert(file);
+
+    for (const fs::path& file : files) {
+        const std::string number = GetRunNumber(file);
         int run = 0;
         std::from_chars(number.data(), number.data() + number.size(), run);
-        if (run == 0 || number.size() > 3 || MakeHistoryFileName(network, run).filename() != entry->path().filename()) continue;
-        const bool ofAnotherNetwork = Exists(fs::path(entry->path()).replace_extension(network.extension()));
+        if (run == 0 || number.size() > 3 || MakeHistoryFileName(network, run) != file) continue;
+        const bool ofAnotherNetwork = Exists(fs::path(file).replace_extension(network.extension()));
         if (!ofAnotherNetwork) runs.push_back(run);
     }
     std::ranges::sort(runs);
@@ -74,7 +89,7 @@ void THistoryManager::DeleteMultiRunFiles() {
     std::vector<fs::path> names;
     for (const int run : ListRuns()) names.push_back(MakeHistoryFileName(sim.net.NetworkFileName, run).filename());
     if (names.empty() || !sim.window.AskToDeleteRuns(names)) return;
-    for (const fs::path& name : names) Delete(sim.net.NetworkFileName.parent_path() / name);
+    for (const fs::path& name : names) Delete(PlaceOf(sim.net.NetworkFileName.parent_path() / name));
 }
 
 int THistoryManager::CIAdjust() const {
@@ -90,10 +105,8 @@ bool THistoryManager::OpenHistoryFile(SIM_FileMode mode, const fs::path& name, i
         Reset();
         throw EFileOpenError("No network file is opened");
     }
-    OpenFile(mode,
-             MakeHistoryFileName(name.empty() ? sim.net.NetworkFileName : name,
-                                 scheduler.bRecordingMultiple ? scheduler.mCurRunIndex : 0),
-             run);
+    const int recordedRun = scheduler.bRecordingMultiple ? scheduler.mCurRunIndex : 0;
+    OpenFile(mode, PlaceOf(MakeHistoryFileName(name.empty() ? sim.net.NetworkFileName : name, recordedRun)), run);
     return true;
 }
 
@@ -183,17 +196,30 @@ void THistoryManager::GiveUp(const char* error) {
 void THistoryManager::CreateFile() {
     try {
         return CreateAsNamed();
-    } catch (const EInOutError& error) { Warn(error.ClassName() + " error raised, with message : " + error.Message); }
+    } catch (const EInOutError& error) { TellOfTemporaryFolder(error); }
     try {
-        std::error_code ignored;
-        mHistoryFileName = fs::temp_directory_path(ignored) / mHistoryFileName.filename();
+        const fs::path wanted = std::exchange(mHistoryFileName, InTemporaryFolder(mHistoryFileName));
         if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName);
-        return CreateAsNamed();
+        CreateAsNamed();
+        sim.gScheduler.mDivertedHistories.insert(wanted);
+        return;
     } catch (const EInOutError&) {
         Warn("Failure to create the temporary history file \n\n" + Shown(mHistoryFileName) +
              "\n\nto use during the current session.");
     }
     GiveUp("Failure to create the temporary simulation");
+}
+
+// Once for a folder, not for each file and run.
+void THistoryManager::TellOfTemporaryFolder(const EInOutError& error) const {
+    const fs::path folder = mHistoryFileName.parent_path();
+    if (std::ranges::count(sim.gScheduler.mDivertedHistories, folder, &fs::path::parent_path) > 0) return;
+    const std::string advice = "The network can be simulated all the same: its recordings go into the temporary folder " +
+                               Shown(InTemporaryFolder(mHistoryFileName).parent_path()) +
+                               ". To keep them and the simulation's settings, save the network in a folder of your own.";
+    Prompts().Message({"No recording can be made in this network's folder.\n\n" + advice + "\n\n" + error.ClassName() +
+                           " error raised, with message : " + error.Message,
+                       mtInformation, mbOK, "Quillon"});
 }
 
 // Never through a name that somebody else has put there: the temporary folder is everybody's.

@@ -5,6 +5,7 @@
 #include "SimNetManagerUnit.h"
 #include "SimNetworkUnit.h"
 #include "SimSchedule.h"
+#include <set>
 
 namespace quillon {
 
@@ -99,6 +100,7 @@ public:
     TSNetwork& net;
     TTrafHistoryManager mHistoryManager;
     T3dHistoryManager m3DHistoryManager;
+    std::set<std::filesystem::path> mDivertedHistories; // could not be made under these names, and are in the temporary folder
     std::unique_ptr<TDataAcc> gSimDataAcc;
     TCICOnfig mSchedulerCIConfig;
 

@@ -4,6 +4,10 @@
 
 namespace quillon {
 
+std::string MessageOf(const std::exception& error) {
+    return IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what();
+}
+
 SimLogWindows::~SimLogWindows() {
     FreeSimActivityLog();
     delete mErrorList;

@@ -180,7 +180,7 @@ void TQL7FrameWnd::FormClose() {
 // ---- what the user is told ----
 
 void TQL7FrameWnd::LogWarning(const std::exception& error) {
-    Log("Warning", IsPreparedException(error.what()) ? UnpackException(error.what()).Message : error.what());
+    Log("Warning", MessageOf(error));
 }
 
 void TQL7FrameWnd::Busy(bool busy) {

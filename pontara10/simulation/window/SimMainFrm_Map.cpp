@@ -57,7 +57,10 @@ void TQL7FrameWnd::RedrawBackground() {
         map.RedrawBackground();
     }
     // The traffic was drawn for the former view.
-    scheduler.mFileIsReady&& map.Graphic().display == mdNormal ? scheduler.PaintDynamic(scheduler.m_interplt) : ComposeMap();
+    if (scheduler.mFileIsReady && map.Graphic().display == mdNormal)
+        scheduler.PaintDynamic(scheduler.m_interplt);
+    else
+        ComposeMap();
 }
 
 void TQL7FrameWnd::ComposeMap() {
@@ -85,8 +88,7 @@ void TQL7FrameWnd::FormResize() {
 // ---- mouse and zoom ----
 
 void TQL7FrameWnd::MapPanel1SetStatus(eLineStat, const std::string& stat, bool bSetStat) {
-    if (!bSetStat) return;
-    SetStatus(stat);
+    if (bSetStat) SetStatus(stat);
     UpdateCommands();
 }
 
@@ -148,9 +150,9 @@ void TQL7FrameWnd::StaticGraphicsClick() {
 }
 
 void TQL7FrameWnd::AskForStatics(eMapDisplay display, int interval) {
-    pending = {display, interval};
-    const bool ready = display != mdNormal && RecordBeforeResults(SHED_STATE_STATICS_WHEN_DONE) == Results::Ready;
-    ready ? doMapDisplay() : ShowNormalMap();
+    const Results results = display == mdNormal ? Results::Declined : RecordBeforeResults(SHED_STATE_STATICS_WHEN_DONE);
+    if (results != Results::Declined) pending = {display, interval}; // else one that waits for the recording still does
+    results == Results::Ready ? doMapDisplay() : ShowNormalMap();
 }
 
 void TQL7FrameWnd::doMapDisplay() {

@@ -131,7 +131,7 @@ void TQL7FrameWnd::FillRunCombo() {
     const TTrafHistoryManager& history = scheduler.mHistoryManager;
     const std::vector<int> runs = history.ListRuns();
     const auto open = std::ranges::find(runs, history.HistoryFileName(), [&](int run) {
-        return history.MakeHistoryFileName(mQuillonFrameNet.NetworkFileName, run);
+        return history.PlaceOf(history.MakeHistoryFileName(mQuillonFrameNet.NetworkFileName, run));
     });
     dxPlaybackTab->ShowRuns(runs, open == runs.end() ? 0 : *open);
 }

@@ -1,7 +1,7 @@
 #include "SimMapsetFrm.h"
 #include "ColourSwatch.h"
-#include "CommonExceptionsUnit.h"
 #include "MapItemRows.h"
+#include "SimLogWindows.h"
 #include "SimSchedulerUnit.h"
 #include "SimVehTypesUnit.h"
 #include "StoredText.h"
@@ -135,7 +135,11 @@ bool TfrmSimMapSettings::Show() {
     Setup();
     if (exec() != Accepted) return false;
     Apply();
-    Guarded([this] { terrain.SaveMapSettings(terrain.net.NetworkFileName); }); // they hold for now, even if they can't be kept
+    try {
+        terrain.SaveMapSettings(terrain.net.NetworkFileName);
+    } catch (const std::exception& error) { // they hold for now all the same
+        AddToSimActivityLog(terrain.net, "Warning", "The map settings could not be saved. " + MessageOf(error));
+    }
     return true;
 }
 

@@ -200,6 +200,7 @@ void TParamWnd::DefaultClick() {
     PostSheets();
     if (PageControl1->currentIndex() == Intervals) {
         schedule.ReadIntervals(scheduler.net, true);
+        static_cast<SimDataSettings&>(scheduler) = schedule; // Cancel brings back only the intervals
         Random->setText(QString::number(schedule.mScheduledIntervals[0].randomSeed));
         return IntervalsChanged();
     }

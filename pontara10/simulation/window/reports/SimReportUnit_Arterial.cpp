@@ -13,8 +13,8 @@ namespace {
 // A row of the table: the link that leads to a node, or all of them.
 struct TArtLOSInfo {
     struct Times { // seconds for each vehicle
-        double delay = 0, travelTime = 0;
-        double linkTime = 0; // without the wait to enter
+        double mArtLOSInfoDelay = 0, mArtLOSInfoTravelTime = 0;
+        double mArtLOSInfoLinkTime = 0; // without the wait to enter
     };
 
     explicit TArtLOSInfo(int runs) : times(static_cast<std::size_t>(runs) + 1) {}
@@ -40,9 +40,9 @@ struct TArtLOSInfo {
     void Add(const TArtLOSInfo& ai) {
         mArtLOSInfoLinkLength += ai.mArtLOSInfoLinkLength;
         for (std::size_t run = 0; run < times.size(); ++run) {
-            times[run].delay += ai.times[run].delay;
-            times[run].travelTime += ai.times[run].travelTime;
-            times[run].linkTime += ai.times[run].linkTime;
+            times[run].mArtLOSInfoDelay += ai.times[run].mArtLOSInfoDelay;
+            times[run].mArtLOSInfoTravelTime += ai.times[run].mArtLOSInfoTravelTime;
+            times[run].mArtLOSInfoLinkTime += ai.times[run].mArtLOSInfoLinkTime;
         }
     }
 
@@ -50,18 +50,18 @@ struct TArtLOSInfo {
         const double length = mArtLOSInfoLinkLength / (DistanceUnit(bMetric) / 10);
         std::string line = name + SIM_ReportRows::kColumnEnd;
         const auto add = [&line](const std::string& cell) { line += SIM_ReportRows::kColumnEnd + cell; };
-        const auto seconds = [](const Times& of, double value) { return of.linkTime > 0 ? FloatToStrErr(1, value) : "-"; };
+        const auto seconds = [](const Times& of, double value) { return of.mArtLOSInfoLinkTime > 0 ? FloatToStrErr(1, value) : "-"; };
         const auto speed = [length](const Times& of) {
-            return of.linkTime > 0 ? FloatToStrErr(0, length * 3600 / of.linkTime) : "-";
+            return of.mArtLOSInfoLinkTime > 0 ? FloatToStrErr(0, length * 3600 / of.mArtLOSInfoLinkTime) : "-";
         };
         add(node != 0 ? std::to_string(node) : "");
-        add(seconds(times[0], times[0].delay));
-        add(seconds(times[0], times[0].travelTime));
+        add(seconds(times[0], times[0].mArtLOSInfoDelay));
+        add(seconds(times[0], times[0].mArtLOSInfoTravelTime));
         add(FloatToStrErr(1, length));
         add(speed(times[0]));
         for (const Times& run : std::span(times).subspan(1)) {
             add(speed(run));
-            add(seconds(run, run.delay));
+            add(seconds(run, run.mArtLOSInfoDelay));
         }
         return line;
     }
@@ -113,16 +113,10 @@ std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name, con
     return {};
 }
 
-// The movement that stays on the street, whatever its volume; through where there is none.
-int GetArterialDirection(const Stop& stop, const std::string& arterial) {
-    int matching = 0, other = 0;
-    for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN}) {
-        const TCLaneGroup* group = stop.node->GetApproach(stop.arrivesBy) ? stop.node->GetLG(stop.arrivesBy, movement) : nullptr;
-        if (!group) continue;
-        if (StreetNameMatches(stop.node->GetApproachName(group->mDestinationApproachId), arterial)) matching = movement;
-        if (movement != LN_RIGHT_TURN || other == 0) other = movement;
-    }
-    return matching != 0 ? matching : other != 0 ? other : LN_THRU;
+// By which the arterial's traffic leaves that node for the next; through where it begins there.
+int TurnAt(const Stop& stop, const std::string& arterial) {
+    const int movement = stop.node->GetApproach(stop.arrivesBy) ? GetArterialDirection(*stop.node, stop.arrivesBy, arterial) : LN_NONE;
+    return movement != LN_NONE ? movement : LN_THRU;
 }
 
 int MovementOnwards(const TLink& link, const std::string& arterial) {
@@ -164,7 +158,7 @@ void DoArterial(TReportWriter& writer, const std::string& arterial, const Direct
         const int onwards = link ? MovementOnwards(*link, arterial) : LN_NONE;
         if (onwards == LN_NONE) continue;
         TArtLOSInfo row(runs);
-        row.ArtLOSInfoSetData(*link, onwards, j > 0 ? GetArterialDirection(direction[j - 1], arterial) : LN_THRU, interval);
+        row.ArtLOSInfoSetData(*link, onwards, j > 0 ? TurnAt(direction[j - 1], arterial) : LN_THRU, interval);
         total.Add(row);
         writer.sa.AddLine(row.outputLine(writer.net.mIsMetric));
         if (writer.sa.UsedRows() < SIM_ReportRows::kRows - 1) continue;

@@ -3,6 +3,7 @@
 #include "Printer.h"
 #include "Prompts.h"
 #include "ReportPanels.h"
+#include "SimLogWindows.h"
 #include "SimPreviewFrm.h"
 #include "SimReportUnit.h"
 #include "SimSchedulerUnit.h"
@@ -206,16 +207,26 @@ TfrmSimReportSetup::Wanted TfrmSimReportSetup::Show() {
         if (wanted == Wanted::Nothing) return wanted;
         Collect();
         if (wanted != Wanted::RecordNow && !AskForRuns()) continue;
-        Guarded([this] { reportInfo.WriteToIni(); }); // a folder that can't be written does not cost the report
+        KeepSelection();
         if (wanted == Wanted::RecordNow || MakeReport(wanted)) return wanted;
+    }
+}
+
+// A folder that can't be written does not cost the report.
+void TfrmSimReportSetup::KeepSelection() {
+    try {
+        reportInfo.WriteToIni();
+    } catch (const std::exception& error) {
+        AddToSimActivityLog(scheduler.net, "Warning", "The choice of reports could not be saved. " + MessageOf(error));
     }
 }
 
 bool TfrmSimReportSetup::AskForRuns() {
     if (!reportInfo.Options.Has(rptMultiple)) return true;
     const fs::path& network = scheduler.net.NetworkFileName;
+    const fs::path& shown = scheduler.mHistoryManager.HistoryFileName(); // beside the network, unless that can't be written
     FilePrompt prompt{.caption = "Select Files For Averaging",
-                      .folder = network.parent_path(),
+                      .folder = (shown.empty() ? network : shown).parent_path(),
                       .filters = {{"Pontara Files", {PatternOfRuns(network)}}, {"All Runs", {"*.hst"}}},
                       .several = true};
     std::vector<fs::path>& files = reportInfo.fileNames = Prompts().OpenFiles(prompt);

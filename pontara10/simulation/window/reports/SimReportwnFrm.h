@@ -37,6 +37,7 @@ private:
     void SetupControls();
     void GroupListClick();
     void Collect();
+    void KeepSelection();
     bool AskForRuns();
     bool MakeReport(Wanted output); // false: back to the dialog
 
