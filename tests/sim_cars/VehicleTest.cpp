@@ -120,6 +120,16 @@ TEST_F(Vehicles, ThatWantEachOthersLaneGetPastEachOther) {
     EXPECT_THAT(watch.collisions, testing::IsEmpty());
 }
 
+TEST_F(Vehicles, DoNotChangeIntoATruckWhoseFrontHasEnteredTheNode) {
+    BuildTwoWayStop();
+    const TVehicle& truck = Put("EB", {.lane = 1, .beforeStopBar = 1, .speed = 10, .type = 3});
+    ASSERT_GE(truck.mVehLength, 350);
+    const TVehicle& car = Put("EB", {.lane = 0, .beforeStopBar = 110, .speed = 0});
+    ASSERT_GE(TickUntil([&] { return car.mLaneChangeTime10 != 0; }), 0);
+    ASSERT_TRUE(HasEntered(truck));
+    EXPECT_GE(truck.Rear() + truck.CurNodePath()->mSourceLaneEntryToDestLaneEntry, car.mVehLinkDistance);
+}
+
 TEST_F(Vehicles, AreDrawnBetweenTheMomentsOfASlice) {
     BuildTwoWayStop();
     TVehicle& car = Put("EB", {1, 4000, 431.2, LN_THRU});
