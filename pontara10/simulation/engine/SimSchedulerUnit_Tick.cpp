@@ -3,7 +3,7 @@
 #include "SimNodestUnit.h"
 #include "SimSchedulerUnit.h"
 #include "SimTextDataUnit.h"
-#include "SimVehicleUnit.h"
+#include "TickPasses.h"
 #include <chrono>
 
 namespace quillon {
@@ -118,19 +118,6 @@ void TScheduler::UpdateVehicleEntriesExits() {
 
 // ---- the tick ----
 
-namespace {
-
-template <typename Action> void PassOverVehicles(const SIM_NetworkTerrain& terrain, Action action) {
-    const auto vehicle = [&terrain](int id) { return id < terrain.mostVehs ? terrain.GetNetworkVehicle(id) : nullptr; };
-    for (int id = 1; id < terrain.mostVehs; ++id) {
-        if (const TVehicle* later = vehicle(id + 5)) later->Prefetch();
-        if (const TVehicle* soon = vehicle(id + 2)) soon->PrefetchSurroundings();
-        if (TVehicle* now = vehicle(id)) action(*now);
-    }
-}
-
-} // namespace
-
 // Every step is done for all before the next begins.
 void TScheduler::SimulateTick() {
     IsShow = true;
@@ -140,29 +127,26 @@ void TScheduler::SimulateTick() {
         return StopScheduler();
     }
     mSchedulerCountInfo.mCountInfoWaiting = 0;
-    for (TNode* node : Nodes()) {
-        node->ClearGapTimes();
-        for (TLink* link : node->Links()) {
+    PassOverNodes<ClearingPass>(*this, [this](TNode& node) {
+        node.ClearGapTimes();
+        for (TLink* link : node.Links()) {
             link->ClearDownLaneList();
             mSchedulerCountInfo.mCountInfoWaiting +=
                 link->mWaitingTopVehicles.SortedListSize() + link->mWaitingMidVehicles.SortedListSize();
         }
-    }
-    PassOverVehicles(*this, [](TVehicle& vehicle) {
-        vehicle.UpdateGapTimes(1);
-        vehicle.AddToDownLaneList();
     });
+    PassOverVehicles<LiningUpPass>(*this);
     for (TNode* node : Nodes()) node->SetupTrackingTable();
-    for (TNode* node : Nodes()) node->IncrementNodeTime();
+    PassOverNodes<ServingPass>(*this, [](TNode& node) { node.IncrementNodeTime(); });
     AddTraffic();
-    PassOverVehicles(*this, [](TVehicle& vehicle) { vehicle.Simulate(); });
-    PassOverVehicles(*this, [](TVehicle& vehicle) { vehicle.MoveToNewPos(); });
+    PassOverVehicles<DrivingPass>(*this);
+    PassOverVehicles<MovingPass>(*this);
     if (bRecording)
         for (TLink* link : Links()) link->EndLinkTick(mCurSimulationInterval);
 }
 
 void TScheduler::AddTraffic() {
-    for (TNode* node : Nodes()) node->AddNodeTraffic(mCurSimulationInterval);
+    PassOverNodes<ArrivingPass>(*this, [this](TNode& node) { node.AddNodeTraffic(mCurSimulationInterval); });
 }
 
 } // namespace quillon

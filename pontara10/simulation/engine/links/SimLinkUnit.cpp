@@ -73,6 +73,7 @@ TVehSortedList& TLink::ListOf(int lane) {
 }
 
 void TLink::AddVehicleToLInk(int lane, TVehicle& vehicle) {
+    mLampsAreSeen = false;
     if (lane >= 0)
         Add(vehicle);
     else

@@ -57,7 +57,7 @@ struct StatPlace {
 
 // The traffic of a drawn link: the vehicles on its lanes from upstream to downstream, those that wait to enter, its demand,
 // its pedestrians and its statistics. It stands beside the drawn link and ends before it.
-class TLink : public TVehSortedList {
+class alignas(kCacheLine) TLink : public TVehSortedList {
 public:
     TLink(SimContext& context, TNode& owner, ::TLink& drawn);
     TLink(const TLink&) = delete;
@@ -116,12 +116,33 @@ public:
     void AverageRuns(int runs);
     void WriteLinkInfos(std::ostream& file) const;
 
+    // Ask for memory ahead of its use (TickPasses.h)
+    void PrefetchHead() const { Prefetch(this, 3 * kCacheLine); }
+    void PrefetchNodeLists() const { Prefetch(&mPendingVehList, 2 * kCacheLine); }
+    void PrefetchDownLaneList(int lane) const { // after the head
+        if (mLanesWithDownList >> lane & 1) Prefetch(&Traffic(lane).leaving, 2 * kCacheLine);
+    }
+    void PrefetchDetectors() const { // likewise
+        for (const LaneTraffic& lane : mLaneTraffic) Prefetch(&lane.detectors, 2 * kCacheLine);
+    }
+    void PrefetchRecordIndex(int direction) const {
+        Prefetch(&mCountedInterval, 2 * kCacheLine);
+        Prefetch(&mMovementRecords[direction].byTurnIn[LN_THRU]);
+    }
+    void PrefetchRecords(const StatPlace& place) const { // after their index
+        const MovementRecords& records = mMovementRecords[place.direction];
+        for (const TIntvlStatInfo* record :
+             {records.all, records.byTurnIn[mOrigDirections[place.lastLinkId]], mLaneRecords[place.lane]})
+            if (record) Prefetch(&record->mServedVehsNumber, 3 * kCacheLine);
+    }
+
     // Of the drawn link: what is read for every vehicle in every tick
     const double mInputLinkLength;
     const int32_t mLinkNodeId, mLinkApproachId, mLinkLanesNumberAtExit;
     const int32_t mLinkExitToNode, mDownRTIToNodeDist, mUpNodeToRTIDist, RTSplitDist;
     const bool mExitingCircle, mBuiltOutgoingRTIsland;
 
+    bool mLampsAreSeen = false; // by every vehicle on it; not by one who has come or changed lanes since
     uint32_t mLanesWantingLeft = 0, mLanesWantingRight = 0; // a bit for each lane that somebody wants to leave in this tick
 
     ::TLink& road;
@@ -135,15 +156,14 @@ private:
     double mLinkSpeed = 0;
     uint32_t mLanesWithDownList = 0; // a bit each; what the others' lists hold is of former ticks
     float mDetectorsBegin = 0;       // no vehicle that has not come so far is on a detector
-    IndexedArray<Setback, 0, kMaxLanes - 1> mSetbacks{};
-    IndexedArray<TLink*, LN_U_TURN, LN_RIGHT_TURN_2> mNextLinks{};
-    TLink* mReverseLink = nullptr;
     struct LaneTraffic {
-        TIntvlStatInfo* record = nullptr; // of the interval that is counted
         LaneDetectInfo detectors;
         DownLaneVehicles leaving;
     };
     std::vector<LaneTraffic> mLaneTraffic;
+    IndexedArray<Setback, 0, kMaxLanes - 1> mSetbacks{};
+    IndexedArray<TLink*, LN_U_TURN, LN_RIGHT_TURN_2> mNextLinks{};
+    TLink* mReverseLink = nullptr;
 
 public:
     TVehSortedList mWaitingTopVehicles, mWaitingMidVehicles;
@@ -154,6 +174,7 @@ private:
     // The records of the interval that is counted, so that a tick need not look for them
     int32_t mCountedInterval = -1, mMovementTicks = 0;
     IndexedArray<DirectionEnum, 1, 9> mOrigDirections;
+    IndexedArray<TIntvlStatInfo*, 0, kMaxLanes - 1> mLaneRecords{};
     struct MovementRecords {
         TIntvlStatInfo* all;
         IndexedArray<TIntvlStatInfo*, LN_LEFT_TURN, LN_RIGHT_TURN> byTurnIn;

@@ -145,8 +145,7 @@ void TLink::FindRecords(int interval) {
         for (const int turn : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
             mMovementRecords[direction].byTurnIn[turn] = &mChangeDirectionsStatInfo[turn][movement]->Record(interval);
     }
-    for (std::size_t lane = 0; lane < mLaneTraffic.size(); ++lane)
-        mLaneTraffic[lane].record = &mLanesStatInfo[lane]->Record(interval);
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) mLaneRecords[lane] = &mLanesStatInfo[lane]->Record(interval);
 }
 
 void TLink::AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace& place) {
@@ -157,21 +156,21 @@ void TLink::AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace&
     const TickMeasures tick(sti, sim.motion);
     records.all->AddVehStatInfo(tick);
     records.byTurnIn[mOrigDirections[place.lastLinkId]]->AddVehStatInfo(tick);
-    if (HasLane(place.lane)) Traffic(place.lane).record->AddVehStatInfo(tick);
+    if (HasLane(place.lane)) mLaneRecords[place.lane]->AddVehStatInfo(tick);
 }
 
 void TLink::AddLaneQueue(int interval, int lane, QueueSample sample) {
     if (interval != mCountedInterval) FindRecords(interval);
-    if (HasLane(lane)) Traffic(lane).record->AddQueue(sample, sim.motion);
+    if (HasLane(lane)) mLaneRecords[lane]->AddQueue(sample, sim.motion);
 }
 
 // Only lanes have queues; the movements are told of their ticks when the interval ends.
 void TLink::EndLinkTick(int interval) {
     if (interval != mCountedInterval) FindRecords(interval);
     ++mMovementTicks;
-    for (const LaneTraffic& lane : mLaneTraffic) {
-        lane.record->EndTickCounts();
-        lane.record->BeginTickFlags();
+    for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) {
+        mLaneRecords[lane]->EndTickCounts();
+        mLaneRecords[lane]->BeginTickFlags();
     }
 }
 

@@ -35,13 +35,13 @@ public:
     }
 
     void ApprovePending(SIM_PriorityEnum pass) {
-        const SIM_DirectionEnumSet movements = MovementsOf(pass);
-        for (int i = 0; !movements.Empty() && i < link.mPendingVehList.Count(); ++i) { // the list may grow
+        for (int i = 0; i < link.mPendingVehList.Count(); ++i) { // the list may grow
             TVehInfo& entry = link.mPendingVehList.GetListVehInfo(i);
-            TVehicle& veh = node.Vehicle(entry);
             const int step = entry.mVehRouteStep;
-            if (step < 1 || !movements.Has(veh.mVehRouteDirections[step]) || veh.InDirectionToRTI(step)) continue;
-            if (!veh.RouteStepIsApproved(step) && MayGo({veh, entry, step, veh.mVehRouteDirections[step]}, pass))
+            const DirectionEnum movement = entry.mVehDirection;
+            if (step < 1 || !shown.Holds(movement) || !SignalSuits(pass, movement) || !LaneGroupSuits(pass, movement)) continue;
+            TVehicle& veh = node.Vehicle(entry);
+            if (!veh.InDirectionToRTI(step) && !veh.RouteStepIsApproved(step) && MayGo({veh, entry, step, movement}, pass))
                 node.ApprovePending(link, i);
         }
     }
@@ -60,12 +60,6 @@ private:
                yellow == types.mDriverTypes[veh.mDriverType].yellowReact && veh.getYellowStopDist10(veh.mVehSpeed) <= distance;
     }
 
-    SIM_DirectionEnumSet MovementsOf(SIM_PriorityEnum pass) const {
-        SIM_DirectionEnumSet movements;
-        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-            if (SignalSuits(pass, movement) && LaneGroupSuits(pass, movement)) movements += static_cast<DirectionEnum>(movement);
-        return movements;
-    }
     bool SignalSuits(SIM_PriorityEnum pass, int movement) const {
         const SIM_TrafficSignalEnum signal = shown[movement];
         switch (pass) {

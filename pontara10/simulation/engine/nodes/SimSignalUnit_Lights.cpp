@@ -5,7 +5,8 @@ namespace quillon {
 
 void TSignalized::LightNodeSignalsBoxes() {
     if (AskController() || !mHeadsAreLit) LightHeads();
-    for (const TLink* link : Links()) ShowLanesTheirLamps(*link);
+    for (TLink* link : Links())
+        if (!std::exchange(link->mLampsAreSeen, true)) ShowLanesTheirLamps(*link);
 }
 
 bool TSignalized::AskController() {
@@ -22,7 +23,8 @@ bool TSignalized::AskController() {
 }
 
 void TSignalized::LightHeads() {
-    for (const TLink* link : Links()) {
+    for (TLink* link : Links()) {
+        link->mLampsAreSeen = false;
         const int approach = link->mLinkApproachId;
         const auto &mainArm = drawn.mSignalsBoxesArms[approach], &islandArm = drawn.mPorkchopSignalsBoxesArms[approach];
         mLaneLights[approach].resize(static_cast<std::size_t>(link->mLinkLanesNumberAtExit));

@@ -1,5 +1,6 @@
 #pragma once
 #include "PonVehListUnit.h"
+#include "Prefetch.h"
 #include "SimNames.h"
 #include <vector>
 
@@ -41,6 +42,8 @@ public:
     const TVehInfo& GetListVehInfo(int index) const { return mItems.at(static_cast<std::size_t>(index)); }
     void Delete(int index) { mItems.erase(mItems.begin() + (&GetListVehInfo(index) - mItems.data())); }
     void Clear() { mItems.clear(); }
+    void PrefetchAll() const { Prefetch(mItems.data(), mItems.size() * sizeof(TVehInfo)); }
+    void PrefetchEnd() const { Prefetch(mItems.data() + mItems.size(), 2 * kCacheLine); }
     int Count() const { return static_cast<int>(mItems.size()); }
 
     auto begin() { return mItems.begin(); }

@@ -227,8 +227,10 @@ void TVehicle::MoveToNewPos() {
         DiceRouteDirection(kRouteSteps);
         SetRouteSpeeds();
         TakeNodePath(mNewNodePathId, Link());
-    } else if (laneChanged)
+    } else if (laneChanged) {
         TakeNodePath(mNewNodePathId = -1, link);
+        link.mLampsAreSeen = false;
+    }
 
     if (nodeChanged || entering)
         Link().AddVehicleToLInk(mCurLaneId, *this);

@@ -112,22 +112,6 @@ public:
     void Simulate();
     void MoveToNewPos();
 
-    // Memory is slow, and there are more vehicles than a processor keeps at hand: a pass asks for those whose turn comes soon.
-    void Prefetch() const {
-        const auto* const first = reinterpret_cast<const char*>(this);
-        for (const char* line = first; line < reinterpret_cast<const char*>(&mDistToZero); line += 64) __builtin_prefetch(line);
-    }
-    void PrefetchSurroundings() const { // once it has come itself
-        __builtin_prefetch(mNextVeh);
-        __builtin_prefetch(mPrevVeh);
-        __builtin_prefetch(mRouteNeighborVehs[1][kSameLaneNeighbour]);
-        __builtin_prefetch(mCurNodePath);
-        if (const TLink* link = mVehRouteLinks[1]) {
-            __builtin_prefetch(&link->mInputLinkLength);
-            __builtin_prefetch(&link->sim);
-        }
-    }
-
     // ---- Route ----
     DirectionEnum RouteDirection(int turn) const {
         return IsTurn(mVehRouteDirections[turn]) ? mVehRouteDirections[turn] : LN_THRU;
@@ -301,6 +285,8 @@ private:
     friend class LaneGapSearch;
     friend class NeighbourYield;
     friend class RoomDownstream;
+    friend struct LiningUpPass;
+    friend struct DrivingPass;
 
     static bool HasStepFlag(sVehFlags flags, eVehFlags ofStep0, int step) {
         return step <= kApprovalSteps && flags.Has(static_cast<eVehFlags>(ofStep0 + step));
