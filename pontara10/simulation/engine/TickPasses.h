@@ -117,7 +117,7 @@ struct ClearingPass {
 };
 
 template <typename Pass, typename Action> void PassOverNodes(const SIM_NetworkTerrain& terrain, Action run) {
-    constexpr std::size_t kStage = 5;  // links: a little more than a node has
+    constexpr std::size_t kStage = 5;   // links: a little more than a node has
     const auto links = terrain.Links(); // node after node
     std::size_t at = 0;
     for (TNode* node : terrain.Nodes()) {

@@ -42,7 +42,8 @@ void TQL7FrameWnd::DazUzorClick() {
     const std::filesystem::path network = mQuillonFrameNet.NetworkFileName;
     if (network.empty()) return Log("Quillon", "Please create a simulation before launching Orvik.");
     // An empty one stands there as long as the network is open.
-    const std::filesystem::path graphics = scheduler.m3DHistoryManager.PlaceOf(std::filesystem::path(network).replace_extension(".s3d"));
+    const std::filesystem::path graphics =
+        scheduler.m3DHistoryManager.PlaceOf(std::filesystem::path(network).replace_extension(".s3d"));
     if (std::error_code ignored; !exists(graphics, ignored) || scheduler.m3DHistoryManager.GetNumSlices() <= 1)
         return Log("Orvik", "3D Graphics file not found. Select Animate->Create 3D Graphics File to generate.");
 

@@ -280,9 +280,9 @@ bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& mo
         if (other->mVehLinkDistance > v.mVehLinkDistance && other->mLaneChangeTime10 == 0) break; // it hides the others
     }
     // Who has left the lane for the node is on the next link's list, while the rest of a truck still stands here.
-    if (const auto leaving = link.GetDownLaneList(lane, -kFarthest);
-        leaving.id != -1 && !leaving.onIsland && leaving.position < v.mVehLinkDistance)
-        return true;
+    for (auto leaving = link.GetDownLaneList(lane, -kFarthest); leaving.id != -1 && leaving.position < v.mVehLinkDistance;
+         leaving = link.GetDownLaneList(lane, leaving.position))
+        if (!leaving.onIsland) return true;
     const TLink* reverse = link.GetReverseLink();
     if (!reverse || v.Rear() > stoppingWay(2 * link.GetLinkSpeed())) return false;
     for (const TLink* feeder : reverse->node.Links())

@@ -50,7 +50,9 @@ struct TArtLOSInfo {
         const double length = mArtLOSInfoLinkLength / (DistanceUnit(bMetric) / 10);
         std::string line = name + SIM_ReportRows::kColumnEnd;
         const auto add = [&line](const std::string& cell) { line += SIM_ReportRows::kColumnEnd + cell; };
-        const auto seconds = [](const Times& of, double value) { return of.mArtLOSInfoLinkTime > 0 ? FloatToStrErr(1, value) : "-"; };
+        const auto seconds = [](const Times& of, double value) {
+            return of.mArtLOSInfoLinkTime > 0 ? FloatToStrErr(1, value) : "-";
+        };
         const auto speed = [length](const Times& of) {
             return of.mArtLOSInfoLinkTime > 0 ? FloatToStrErr(0, length * 3600 / of.mArtLOSInfoLinkTime) : "-";
         };
@@ -115,7 +117,8 @@ std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name, con
 
 // By which the arterial's traffic leaves that node for the next; through where it begins there.
 int TurnAt(const Stop& stop, const std::string& arterial) {
-    const int movement = stop.node->GetApproach(stop.arrivesBy) ? GetArterialDirection(*stop.node, stop.arrivesBy, arterial) : LN_NONE;
+    const int movement =
+        stop.node->GetApproach(stop.arrivesBy) ? GetArterialDirection(*stop.node, stop.arrivesBy, arterial) : LN_NONE;
     return movement != LN_NONE ? movement : LN_THRU;
 }
 
