@@ -16,9 +16,9 @@ SimLogWindows::~SimLogWindows() {
 void SimLogWindows::Log(const std::string& kind, const std::string& message) {
     if (!mActivityLog) {
         mActivityLog = new TfrmSimErrLogWnd(mOwner);
-        const auto run = [](const std::function<void()>& command) { return [&command] { command&& Guarded(command); }; };
-        QObject::connect(mActivityLog, &TErrLogWnd::SaveAsRequested, mActivityLog, run(OnSaveAs), Qt::QueuedConnection);
-        QObject::connect(mActivityLog, &TErrLogWnd::QuitRequested, mActivityLog, run(OnQuit), Qt::QueuedConnection);
+        // "Save As" does nothing here: the simulation never changes the network.
+        QObject::connect(
+            mActivityLog, &TErrLogWnd::QuitRequested, mActivityLog, [this] { Guarded(OnQuit); }, Qt::QueuedConnection);
     }
     mActivityLog->show();
     mActivityLog->AddErr(kind, message);

@@ -28,7 +28,7 @@ public:
     void CloseErrorList() override;
     TErrorMemoWnd* ErrorList() const { return mErrorList; } // null while it is closed
 
-    std::function<void()> OnSaveAs, OnQuit; // the log's buttons
+    std::function<void()> OnQuit = [] {}; // the log's button
 
 private:
     TErrorMemoWnd& OpenErrorList();
