@@ -11,5 +11,5 @@ void AdoptSystemRegion() {
                  .timeSeparator = FromDisplay(separator.captured(1).toStdString()),
                  .amText = LowerCase(FromDisplay(locale.amText().toStdString())),
                  .pmText = LowerCase(FromDisplay(locale.pmText().toStdString())),
-                 .metric = locale != QLocale::c() && locale.measurementSystem() == QLocale::MetricSystem});
+                 .metric = locale.language() != QLocale::C && locale.measurementSystem() == QLocale::MetricSystem});
 }

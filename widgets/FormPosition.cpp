@@ -1,7 +1,7 @@
 #include "FormPosition.h"
 #include "IniFile.h"
+#include "ScreenPlace.h"
 #include "SuiteApplication.h"
-#include <QApplication>
 #include <QScreen>
 #include <QWidget>
 
@@ -15,18 +15,11 @@ void SaveFormPosition(const QWidget& window, const std::string& section) {
     IniFile::Batch batch(settings);
     settings.WriteInteger(section, "State", state);
     if (state != Normal) return;
-    settings.WriteInteger(section, "X", window.x());
-    settings.WriteInteger(section, "Y", window.y());
+    // Without the frame, whose size is not known when the place is given back.
+    settings.WriteInteger(section, "X", window.geometry().x());
+    settings.WriteInteger(section, "Y", window.geometry().y());
     settings.WriteInteger(section, "W", window.width());
     settings.WriteInteger(section, "H", window.height());
-}
-
-// One axis: a window that sticks out moves back, one that is larger than the desktop shrinks.
-static void Keep(int& position, int& length, int desktop) {
-    if (position + length > desktop) position = desktop - length;
-    if (position >= 0) return;
-    position = 0;
-    length = std::min(length, desktop);
 }
 
 void LoadFormPosition(QWidget& window, const std::string& section, FirstSize first) {
@@ -35,10 +28,10 @@ void LoadFormPosition(QWidget& window, const std::string& section, FirstSize fir
     if (state == Maximized) window.setWindowState(Qt::WindowMaximized);
     if (state == Minimized) window.setWindowState(Qt::WindowMinimized);
     if (state != Normal) return;
-    int x = settings.ReadInteger(section, "X", window.x()), width = settings.ReadInteger(section, "W", window.width());
-    int y = settings.ReadInteger(section, "Y", window.y()), height = settings.ReadInteger(section, "H", window.height());
-    const QSize desktop = QApplication::primaryScreen()->virtualSize();
-    Keep(x, width, desktop.width());
-    Keep(y, height, desktop.height());
-    window.setGeometry(x, y, width, height);
+    const QRect made = window.geometry();
+    QRect place(settings.ReadInteger(section, "X", made.x()), settings.ReadInteger(section, "Y", made.y()),
+                settings.ReadInteger(section, "W", made.width()), settings.ReadInteger(section, "H", made.height()));
+    const bool neverPlaced = place == made && !window.testAttribute(Qt::WA_Moved);
+    if (neverPlaced) place.moveCenter(window.screen()->availableGeometry().center());
+    PlaceOnDesktop(window, place);
 }

@@ -100,6 +100,9 @@ Slider::Slider(QWidget* panel, const QRect& place, const QString& tip) : QSlider
     setGeometry(place);
     setToolTip(tip);
     setTickPosition(TicksBelow);
+    QPalette colours;
+    colours.setColor(QPalette::Highlight, RibbonScheme::Blue().icons.accent);
+    setPalette(colours);
     setFocusPolicy(Qt::TabFocus);
     connect(this, &QSlider::actionTriggered, [this] { PositionChanged.Fire(sliderPosition()); });
 }

@@ -109,8 +109,7 @@ void PickingMap::PaintBitmapScale() {
     if (MapPanel1->GetScle() <= 0) return;
     SIM_NetworkTerrain& terrain = net.Drawn().Terrain();
     MapPanel1->mMapPanelImage.fill(QPainterDevice::ToColor(terrain.settings.colours[0][miBackground]));
-    MapCanvas canvas(*MapPanel1);
-    canvas.painter.setRenderHint(QPainter::Antialiasing);
+    MapCanvas canvas(*MapPanel1, MapCanvas::Edges::Smooth);
     if (bShowBitmap) {
         pixels.Prepare(picture, canvas.world, {}, false, [](const std::string&) {});
         pixels.Paint(picture, canvas.world, canvas.painter);

@@ -232,7 +232,10 @@ void TBackgroundWnd::ForChosenFiles(FilePrompt prompt, const std::function<bool(
         SetStatus("");
     };
     takeInput(false);
-    const QScopeGuard afterwards([&] { takeInput(true); });
+    const QScopeGuard afterwards([&] {
+        takeInput(true);
+        okButton->setFocus(); // it had fled to Cancel, where Enter would throw the new files away
+    });
     for (std::size_t i = 0; i < files.size(); ++i) {
         SetStatus("Processing file " + std::to_string(i + 1) + " of " + std::to_string(files.size()));
         QApplication::processEvents();

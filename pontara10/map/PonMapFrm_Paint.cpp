@@ -99,8 +99,7 @@ void TMapWnd::PaintNetwork(TMapPanel6& panel) {
     if (panel.GetScle() <= 0) return;
     if (!mNetworkScene) UpdateNetworkScene();
     {
-        MapCanvas canvas(panel);
-        canvas.painter.setRenderHint(QPainter::Antialiasing);
+        MapCanvas canvas(panel, MapCanvas::Edges::Smooth);
         panel.mMapPanelImage.fill(QPainterDevice::ToColor(gNetworkTerrain.settings.colours[0][miBackground]));
         gNetworkTerrain.SetFarLayers(*mNetworkScene, IsFar(panel.GetScle() / 4.0));
         canvas.device.FadeFineLines();

@@ -137,7 +137,9 @@ private:
 // Draws on a map panel's picture, with the panel's view.
 class MapCanvas {
 public:
-    explicit MapCanvas(TMapPanel6& panel) : painter(&panel.mMapPanelImage), device(painter) {
+    enum class Edges { Plain, Smooth };
+    explicit MapCanvas(TMapPanel6& panel, Edges edges = Edges::Plain)
+        : painter(&panel.mMapPanelImage), device(WithEdges(painter, edges)) {
         panel.SetWorldInfoToScreen(world);
         world.mWorldOutputHandle = &device;
     }
@@ -145,4 +147,10 @@ public:
     QPainter painter;
     QPainterDevice device;
     WorldInfo world;
+
+private:
+    static QPainter& WithEdges(QPainter& painter, Edges edges) { // the device asks its painter only once
+        painter.setRenderHint(QPainter::Antialiasing, edges == Edges::Smooth);
+        return painter;
+    }
 };

@@ -213,6 +213,8 @@ TEST_F(BackgroundsTest, CancelRestoresTheFilesAndTheCloseBoxKeepsThem) {
     WhenShown<TBackgroundWnd>([&](TBackgroundWnd& window) {
         const ScriptedPrompts prompts{{.files = {folder / "gone.dxf", drawing}}};
         Press(window, "Add Image File(s)");
+        const auto* focused = qobject_cast<QPushButton*>(window.focusWidget());
+        EXPECT_TRUE(focused && focused->text().contains("OK")); // Enter must not cancel
         window.close();
     });
     EXPECT_FALSE(TBackgroundWnd(nullptr, net).Show());

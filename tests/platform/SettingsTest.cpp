@@ -133,5 +133,6 @@ TEST(SystemRegion, IsTakenOverWithFourDigitYears) {
     EXPECT_NE(Regional().shortDate.find("yyyy"), std::string::npos);
     EXPECT_EQ(Regional().timeSeparator, ":");
     EXPECT_EQ(Regional().amText, "am");
+    EXPECT_FALSE(Regional().metric);
     SetRegional(former);
 }

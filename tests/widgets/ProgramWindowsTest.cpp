@@ -176,3 +176,23 @@ TEST(WindowPlacement, ComesBackInsideTheDesktop) {
     LoadFormPosition(window, "Position60", FirstSize::Maximized);
     EXPECT_TRUE(window.isMaximized());
 }
+
+TEST(WindowPlacement, LeavesRoomForTheFrame) {
+    QWidget shown; // has a frame, also without a screen
+    shown.setGeometry(60, 70, 300, 200);
+    shown.show();
+    SaveFormPosition(shown, "Framed");
+    QWidget again;
+    LoadFormPosition(again, "Framed");
+    EXPECT_EQ(again.geometry(), shown.geometry()); // does not creep with every start
+
+    const QRect desktop = again.screen()->availableGeometry();
+    QWidget first, tall;
+    first.resize(300, 200);
+    LoadFormPosition(first, "Never stored");
+    EXPECT_EQ(first.geometry().center(), desktop.center());
+    tall.resize(300, desktop.height() + 50);
+    LoadFormPosition(tall, "Never stored");
+    EXPECT_GT(tall.geometry().top(), desktop.top() + 20);
+    EXPECT_EQ(tall.geometry().bottom(), desktop.bottom());
+}

@@ -89,7 +89,8 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
     if (!prompt.name.empty()) dialog.selectFile(Path(prompt.name));
     dialog.setDefaultSuffix(QString::fromStdString(prompt.defaultExtension));
     dialog.setOption(QFileDialog::DontConfirmOverwrite, prompt.keepsContent);
-    if (prompt.keepsContent) dialog.setLabelText(QFileDialog::Accept, "&Select");
+    const bool calledSaveAs = prompt.caption.empty();
+    if (prompt.keepsContent && !calledSaveAs) dialog.setLabelText(QFileDialog::Accept, "&Select");
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
         const auto chosen = static_cast<std::size_t>(filters.indexOf(filter));
         if (mode == QFileDialog::AcceptSave && chosen < prompt.filters.size()) FollowFilter(dialog, prompt.filters[chosen]);

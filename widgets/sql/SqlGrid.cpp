@@ -14,7 +14,7 @@ namespace {
 using Kind = SqlColumn::Kind;
 
 constexpr int kCellMargin = 6, kMeasuredRows = 200;
-const QColor kSelection(0xd6, 0xe8, 0xf7), kLines(0xe0, 0xe4, 0xe8), kTitleFill(0xf1, 0xf4, 0xf6), kOddRow(247, 248, 249);
+const QColor kSelection(0xcd, 0xe8, 0xda), kLines(0xe0, 0xe4, 0xe8), kTitleFill(0xf1, 0xf4, 0xf6), kOddRow(247, 248, 249);
 
 QString NumberText(const SqlColumn& column, double value) {
     QLocale region;

@@ -124,8 +124,7 @@ void TTimingClusterWnd::DrawClusterCircles() {
     const double pixelsPerUnit = 4.0 / MapPanel1->GetScle();
     const double radius = std::max(net.mInrtersectionRadius * 3 / 2 * pixelsPerUnit, kSmallest);
     const PointInfo corner = MapPanel1->GetPoint();
-    MapCanvas canvas(*MapPanel1);
-    canvas.painter.setRenderHint(QPainter::Antialiasing);
+    MapCanvas canvas(*MapPanel1, MapCanvas::Edges::Smooth);
     canvas.painter.setPen(Qt::NoPen);
     for (const int id : nodes) {
         const TCNode& node = *net.NetNode(id);

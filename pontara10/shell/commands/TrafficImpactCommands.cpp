@@ -6,8 +6,10 @@
 #include "PonTIAFrm.h"
 #include "PonTIAIntegrityThreadUnit.h"
 #include "Processes.h"
+#include "ScreenPlace.h"
 #include "WaitCursor.h"
 #include <QScopedValueRollback>
+#include <QScreen>
 
 TrafficImpactCommands::TrafficImpactCommands(TfrmPontaraMain& window, StatusPanel& status)
     : study(window.Database().conSqlite), main(window), statusPanel(status) {
@@ -67,9 +69,11 @@ void TrafficImpactCommands::ShowWindow() {
     TfrmTIA window(main, study);
     waiting.reset();
     window.CheckIntegrity();
-    window.setGeometry(main.geometry());
+    // Its map is fitted at once; the desktop maximises it only later.
+    PlaceOnDesktop(window, main.screen()->availableGeometry());
     window.setWindowState(Qt::WindowMaximized);
     QApplication::setQuitOnLastWindowClosed(false);
+    main.setAttribute(Qt::WA_Moved); // comes back where it stood, not where the desktop would put a new window
     main.hide();
     window.exec();
 }

@@ -34,7 +34,11 @@ QIcon Icon(const char* name) {
 // A click goes straight to its place.
 class TimeTrack : public QSlider {
 public:
-    TimeTrack() : QSlider(Qt::Horizontal) {}
+    TimeTrack() : QSlider(Qt::Horizontal) {
+        QPalette colours;
+        colours.setColor(QPalette::Highlight, RibbonScheme::Blue().icons.accent);
+        setPalette(colours);
+    }
 
 protected:
     void mousePressEvent(QMouseEvent* event) override {

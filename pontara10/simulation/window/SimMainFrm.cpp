@@ -92,7 +92,6 @@ void TQL7FrameWnd::BuildPanels() {
 }
 
 void TQL7FrameWnd::Start(const std::filesystem::path& aCurrentFilePath) {
-    move(screen()->availableGeometry().center() - rect().center());
     LoadFormPosition(*this, kPlacementSection);
     show();
     MapPanel1->setFocus();

@@ -158,7 +158,8 @@ void TfrmTIA::DoSetCaption(const QString& development) {
 
 void TfrmTIA::dxDevelopmentsClick() {
     TfrmTIADeveloment dialog(this, dmTIA.dmTIADevelopment, FCurDev.ID);
-    dialog.move(mapArea->mapToGlobal(QPoint(1, 1)));
+    const int titleBar = geometry().top() - frameGeometry().top();
+    dialog.setGeometry({mapArea->mapToGlobal(QPoint(1, 1 + titleBar)), dialog.size()});
     dialog.exec();
     DoLoadDevelopmentList(dialog.SelectedDevID());
 }
