@@ -82,7 +82,7 @@ void TCNetwork::ReadNetworkRecord(RecordReader& reader, int size) {
     reader.file.ReadString(analyst);
     reader.file.ReadString(altern);
     TSShowOptions = sTSSetOpts::FromBits(TSShowOptions).Without(ShowBand).ToBits();
-    if (TSPercent == tsMax) TSPercent = ts50;
+    if (TSPercent >= tsMax) TSPercent = ts50;
     RepairSettings();
 }
 
@@ -117,6 +117,7 @@ static void RepairValues(NetworkBlock& net, const NetworkBlock& defaults) {
 #define KEEP_WITHIN(field, least, most)                                                                                          \
     if (!(net.field >= (least) && net.field <= (most))) net.field = defaults.field // packed: no references
 #define KEEP_DIFFERENCE(field) KEEP_WITHIN(field, -1000, 1000)
+    constexpr int kLastDay = 2'958'465; // of the year 9999
     KEEP_WITHIN(refCycle, 1, 10000);
     KEEP_WITHIN(mAnalysisPeriodMins, 1, 10000);
     KEEP_WITHIN(mVehLength, 1, 10000);
@@ -124,6 +125,7 @@ static void RepairValues(NetworkBlock& net, const NetworkBlock& defaults) {
     KEEP_WITHIN(defCross, 0, 100000);
     KEEP_WITHIN(defTaper, 0, 100000);
     KEEP_WITHIN(defLostTimeAdjust, -1000, 1000);
+    KEEP_WITHIN(dataDateDisp, -kLastDay, kLastDay);
     KEEP_WITHIN(FTIAFutureYears, -1000, 1000);
     KEEP_WITHIN(FTIAGrowthRate, -100, 1000);
     KEEP_DIFFERENCE(mHeavyVehLenCoeffAdd);
@@ -132,12 +134,14 @@ static void RepairValues(NetworkBlock& net, const NetworkBlock& defaults) {
     KEEP_DIFFERENCE(mFollowUpTimeDiff_shared);
     KEEP_DIFFERENCE(mStopThresholdSpeedDiff);
     KEEP_DIFFERENCE(mCriticalMergeGapDiff);
+    KEEP_DIFFERENCE(mHCM2010IterationNumberDiff);
     KEEP_DIFFERENCE(mHCM2010DecelerationRateDiff);
     KEEP_DIFFERENCE(mHCM2010AccelerationRateDiff);
     KEEP_DIFFERENCE(mHCM2010DistBetweenStoredVehDiff);
     KEEP_DIFFERENCE(mLeftTurnEquivalencyFactorDiff);
     KEEP_DIFFERENCE(mRightTurnEquivalencyFactorDiff);
     KEEP_DIFFERENCE(mHeavyVehEquivalencyFactorDiff);
+    KEEP_DIFFERENCE(mHCM6thIterationNumberDiff);
     KEEP_DIFFERENCE(mHCM6thDecelerationRateDiff);
     KEEP_DIFFERENCE(mHCM6thAccelerationRateDiff);
     KEEP_DIFFERENCE(mHCM6thDistBetweenStoredVehDiff);

@@ -169,8 +169,12 @@ void TReportWriter::WriteCoordinatability(int node, int approach) {
     constexpr int kTabs[] = {22, 29, 36, 43};
     const bool natural = FReportInfo.FReportTypeSet.Has(rptNat);
     FReportImage.clear();
-    FReportWriterNet.UpdateApproachCoordFactor(
-        node, approach, natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere(), &FReportImage);
+    try {
+        FReportWriterNet.UpdateApproachCoordFactor(
+            node, approach, natural ? sHereOrThere{SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE} : sHereOrThere(), &FReportImage);
+    } catch (const ArithmeticError& error) { // a signal without a natural cycle costs only its own links
+        return ReportNotCalculated("The coordinatability at node #" + std::to_string(node), error);
+    }
     if (FReportImage.UsedRows() == 0) return; // not a link between two signals
     FPrintContext->SetTabs(kTabs);
     FPrintContext->SetTitle(natural ? "Coordinatability Analysis Using Natural Cycle Lengths:"

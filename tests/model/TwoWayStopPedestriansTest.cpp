@@ -64,6 +64,10 @@ TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) 
     EXPECT_EQ(eastbound.iHCM2010TWSCMainCrosswalkThroughLanesCrossed, 2);
     EXPECT_EQ(eastbound.iHCM2010TWSCMainCrosswalkVehicularVolumeCrossed, 930);
 
+    net.crossing.wholeLength = 1e6; // at a node that has strayed
+    older.PerformAnalysis();
+    EXPECT_EQ(eastbound.mTWSCPedResults[kHcm2010.index].ApproachLOS, 'F');
+
     older.SetCrossWalkLength(Main, 50);
     newer.SetYieldRate(Main, 25);
     net.crossing.wholeLength = 45;

@@ -1,6 +1,7 @@
 #include "DrawnNetwork.h"
 #include "EditorNetwork.h"
 #include "PonNodestUnit.h"
+#include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <gmock/gmock.h>
 
@@ -48,6 +49,32 @@ TEST_F(DrawnHarbor, LeavesOutOnlyWhatCannotBeDrawnUntilItIsMended) {
     net.undoMang.PerformUndo();
     net.undoMang.PerformUndo();
     EXPECT_THAT(Missing(), testing::IsEmpty());
+}
+
+// What no sheet takes, and what sheets, reports and diagrams stumbled over.
+TEST_F(DrawnHarbor, ImpossibleValuesOfAFileGiveWay) {
+    const TemporaryFolder folder;
+    const auto through = [this]() -> TSLaneGroup& { return *SLaneGroup(*net.NetNode(1), 4, LN_THRU); };
+    net.TSPercent = static_cast<eTSPercent>(192);
+    net.mHCM2010IterationNumberDiff = net.mHCM6thIterationNumberDiff = INT16_MAX;
+    through().SPlan()->RefPos = static_cast<eRefPos>(156);
+    net.dataDateDisp = INT32_MAX;
+    net.GetApprch(11, 4)->mApproachUnsigType = static_cast<SIM_UnsigAproachType>(9);
+    through().mSatFlowRateProt = MakeOverridden(kOverridableValueMask);
+    through().mLaneUtilFactorOv = MakeOverridden(kOverridableValueMask);
+    through().mSatFlowRatePerm = MakeOverridden(10'000);
+    net.SaveFile(folder / "spoilt.pon", TCNetwork::SaveMode::Copy);
+    net.OpenFile(folder / "spoilt.pon", true);
+
+    EXPECT_EQ(net.TSPercent, ts50);
+    EXPECT_EQ(through().SPlan()->RefPos, refGreen);
+    EXPECT_LE(std::max(net.GetIterationNumber(kHcm2010), net.GetIterationNumber(kHcm6th)), 100);
+    EXPECT_EQ(int{net.dataDateDisp}, -1);
+    EXPECT_EQ(net.GetApprch(11, 4)->mApproachUnsigType, UNSIGNAL_STOP);
+    EXPECT_EQ(OverridableValue(through().mSatFlowRatePerm), 10'000);
+    EXPECT_EQ(through().SPlan()->GetMaxSplit({{{31}}}, {}), 0) << "a phase without a place in the rings";
+    DelayInfo ratio;
+    EXPECT_NO_THROW(through().CalcVCRatioAct(ratio));
 }
 
 } // namespace

@@ -130,6 +130,13 @@ TEST_F(Reports, AFailingSectionLeavesTheOlderFileAndTheNextReportPrints) {
     EXPECT_THAT(Text(rptInt3), HasSubstr("Peak Hour Factor"));
 }
 
+TEST_F(Reports, ASignalWithoutANaturalCycleCostsOnlyItsOwnLinks) {
+    AsSignal(net.NetNode(1))->SPlan()->GetPhaseObject(2)->mPhaseAllRedtime = 32760;
+    const LogLines log;
+    EXPECT_THAT(Text({rptCoordinatability, rptNat}), HasSubstr("Coordinatability Factor"));
+    EXPECT_THAT(log.lines, testing::Contains(HasSubstr("The coordinatability at node #1 could not be calculated")));
+}
+
 TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
     info.FReportTypeSet = {rptInt1, rptICU, rptACStart, rptCoordinatability, rptNet2};
     const auto show = [&](TReportWriter& writer, int page) {

@@ -3,6 +3,7 @@
 #include <QPainter>
 
 void TPathList::Render(QPainter& canvas, LinkExtent extent, StopRows rows, const QColor& colour) const {
+    constexpr int kLongestWay100 = 3600 * 100; // a longer one would be drawn for thousands of cycles, and only fill the link
     const bool downward = extent.upstreamY < extent.stopLineY;
     (downward ? extent.stopLineY : extent.upstreamY) -= rows == StopRows::Any ? 1 : 2;
     const int repeat = RepeatCycle10 / 10;
@@ -12,7 +13,7 @@ void TPathList::Render(QPainter& canvas, LinkExtent extent, StopRows rows, const
     for (auto index = static_cast<size_t>(FirstIn); index < PathList.size(); index += static_cast<size_t>(VehsPerLine)) {
         const TVehPath& path = PathList[index];
         const int last = path.numPoints - 1;
-        if (last < 1) continue;
+        if (last < 1 || path.LastTime() - path.Times100[0] > kLongestWay100) continue;
         int firstShift = 0, lastShift = 0; // seconds
         while (repeat > 0 && path.LastTime() / 100 + firstShift >= repeat) firstShift -= repeat;
         while (repeat > 0 && path.Times100[0] / 100 + lastShift < secondsAcross) lastShift += repeat;

@@ -44,6 +44,7 @@ void TCApproach::RepairValues() {
     if (approach.mAppSourceNodeId < 0 || approach.mAppSourceNodeId > kMaxNodeId) approach.mAppSourceNodeId = 0;
     if (approach.mReverseApproachId < 0 || approach.mReverseApproachId > 9) approach.mReverseApproachId = 0;
     if (approach.mForcedApproachId > 9) approach.mForcedApproachId = 0;
+    if (approach.mApproachUnsigType > UNSIGNAL_YIELD) approach.mApproachUnsigType = UNSIGNAL_STOP;
     const auto limit = [](int32_t& value, int least, int most) { value = std::clamp(value, least, most); };
     limit(approach.mApproachSpeed, 0, 1000);
     limit(approach.PercMidBlock, 0, 100);

@@ -108,6 +108,13 @@ void TCLaneGroup::RepairValues() {
           &group.mStartUpLostTimeDiff, &group.mHCM6thInitialQueue, &group.mHCM6thPlatoonRatioDiff,
           &group.mHCM6thUpstreamFilteringFactor, &group.mHCM6thStartUpLostTimeDiff, &group.mHCM6thIntUnsigDelayN})
         *value = std::clamp(*value, -kMost, kMost);
+    const auto limitEntry = [](SIM_Overridable& entry, int most) { // well beyond what the sheets take
+        if (IsOverridden(entry) && OverridableValue(entry) > most) entry = MakeOverridden(most);
+    };
+    limitEntry(group.mLaneUtilFactorOv, 200);
+    for (SIM_Overridable* factor : {&group.mFfLT1000[0], &group.mFfLT1000[1], &group.mFfRT1000}) limitEntry(*factor, 2000);
+    for (SIM_Overridable* flow : {&group.mSatFlowRateProt, &group.mSatFlowRatePerm, &group.mSatFlowRateRTOR})
+        limitEntry(*flow, 50'000);
     group.DetectTemplate = group.DetectTemplate.str();
 }
 

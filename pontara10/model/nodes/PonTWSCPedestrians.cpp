@@ -1,6 +1,7 @@
 #include "PonTWSCPedestrians.h"
 #include "PonNodeUnit.h"
 #include "PonTIAVolumes.h"
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -9,6 +10,11 @@ constexpr int kWidestGapWithoutMedian = 5;
 
 double Growth(double exponent) { // stays finite
     return std::exp(std::min(exponent, 500.0));
+}
+
+// Lengths and volumes are stored in 16 bits. Nobody gets across at the largest of them, nor beyond it.
+int16_t Held(double value) {
+    return static_cast<int16_t>(std::clamp<double>(value, INT16_MIN, INT16_MAX));
 }
 
 } // namespace
@@ -50,13 +56,13 @@ int TWSCPedestrians::GetCrossWalkLength(TWSCCrosswalk crosswalk, bool aIsDefault
     const double length = crosswalk == TWSCCrosswalk::Additional          ? street->farLength
                           : street->medianWidth > kWidestGapWithoutMedian ? street->nearLength
                                                                           : street->wholeLength;
-    const auto measured = Narrow<int16_t>(Round(std::floor(length + 0.5)));
+    const int16_t measured = Held(std::floor(length + 0.5));
     if (!aIsDefault) stored = measured;
     return measured;
 }
 
 int TWSCPedestrians::GetCrossWalkWidth() const {
-    return Narrow<int16_t>(approach.CWWidth);
+    return Held(approach.CWWidth);
 }
 
 namespace {
@@ -87,10 +93,10 @@ int TWSCPedestrians::GetThroughLanesCrossed(TWSCCrosswalk crosswalk) const {
 }
 
 int TWSCPedestrians::GetVehicularVolumeCrossed(TWSCCrosswalk crosswalk) const {
-    int volume = 0;
+    double volume = 0;
     if (crosswalk == TWSCCrosswalk::Main) volume = GetTIAFutureVolume(approach.GetLaneGroup(LN_THRU));
     if (crosswalk == TWSCCrosswalk::Additional || !GetMedianPresent()) volume += GetTIAFutureVolume(OtherFreeThrough(approach));
-    return approach.*FieldsOf(crosswalk).volumeCrossed = Narrow<int16_t>(volume);
+    return approach.*FieldsOf(crosswalk).volumeCrossed = Held(volume);
 }
 
 int TWSCPedestrians::GetPedestrianVolume(TWSCCrosswalk crosswalk) const {

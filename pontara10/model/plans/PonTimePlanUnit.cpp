@@ -40,6 +40,7 @@ void RepairTables(TimePlanBlock& plan) {
                     plan.mTimePlanBarriers[phase] = b;
                     plan.mTimePlanPhasePosn[phase] = k;
                 }
+    if (plan.RefPos > ref170) plan.RefPos = refGreen;
     if (plan.mTimePlanMainStreetOrientation < 0 || plan.mTimePlanMainStreetOrientation > 1)
         plan.mTimePlanMainStreetOrientation = 0;
 }

@@ -91,6 +91,12 @@ void TLink::JoinSurfaces(SIM_Scene& scene) const {
     }
 }
 
+// A broken line of some fifteen miles is drawn solid: a node that has strayed would cost millions of dashes.
+static bool IsTooLongForDashes(int length, const UnitDependentSizes& dash) {
+    constexpr int kMostDashes = 2000;
+    return length / dash.LaneDashPeriod > kMostDashes;
+}
+
 void TLink::AddLaneLines(SIM_Scene& scene) const {
     const UnitDependentSizes& dash = Terrain().Sizes();
     const int length = GetLinkDraftExitLine().length;
@@ -115,6 +121,10 @@ void TLink::AddLaneLines(SIM_Scene& scene) const {
     const bool solidBehindBar = mOwnerTObject->mTCNode->IsIntersection();
     for (int lane = mLeftStorageLanesNum; lane < lastMain; ++lane) {
         const int stop = stopOf(lane);
+        if (IsTooLongForDashes(length, dash)) {
+            along(lane, stop, upstream);
+            continue;
+        }
         int dashes = stop;
         if (solidBehindBar) {
             dashes = stop - upstream > dash.SolidLaneLineLength ? length - mLinkExitToNode - dash.SolidLaneLineLength : upstream;
@@ -133,6 +143,10 @@ void TLink::AddDoubleLineToScene(SIM_Scene& scene, const PointInfo& from, const 
     const UnitDependentSizes& dash = Terrain().Sizes();
     const LineInfo solid = Moved(LineBetween(from, to), apart), broken = Moved(LineBetween(from, to), -apart);
     scene.AddLine(layer, LayerColour, width, solid.p1, solid.p2);
+    if (IsTooLongForDashes(broken.length, dash)) {
+        scene.AddLine(layer, LayerColour, width, broken.p1, broken.p2);
+        return;
+    }
     for (int at = 0; at < broken.length - dash.LaneDashLength / 2; at += dash.LaneDashPeriod)
         scene.AddLine(layer, LayerColour, width, StationToPoint(broken, {at, 0}),
                       StationToPoint(broken, {std::min(at + dash.LaneDashLength, broken.length), 0}));

@@ -232,7 +232,7 @@ int TSTimePlan::GetMaxSplit(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlo
     int sum = 0;
     if (block)
         for (const int phase : block->ids)
-            if (phase > 0) sum += GetPhaseObject(phase)->maxSplit;
+            if (const TSPhase* object = phase > 0 ? GetPhaseObject(phase) : nullptr) sum += object->maxSplit;
     return sum;
 }
 
