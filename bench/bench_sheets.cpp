@@ -11,7 +11,17 @@ namespace {
 
 constexpr int kEastbound = 4, kSignalInTheMiddle = 1117, kTotalSplitRow = 14, kVolumeRow = 2;
 
-enum class MapShows { Volumes, Delays };
+struct MapShows {
+    eTextType diagrams;
+    eGridInfo labels;
+};
+constexpr MapShows kVolumes{ttVolumes, giNone}, kDelays{ttDelay, giLOS};
+constexpr MapShows k2010Delays{ttHCM2010Delay, giHCM2010LOSNode}, k6thDelays{ttHCM6thDelay, giHCM6thLOSNode};
+
+// "CPU" is that of the main thread, which others help with painting and with reading all nodes.
+void Edits(benchmark::internal::Benchmark* run) {
+    run->Unit(benchmark::kMillisecond)->Iterations(20);
+}
 
 // The main window on the grid, with a sheet of the signal in the middle beside the map.
 std::unique_ptr<TfrmPontaraMain> WindowWith(eChildWindow sheet, MapShows shown) {
@@ -26,8 +36,8 @@ std::unique_ptr<TfrmPontaraMain> WindowWith(eChildWindow sheet, MapShows shown) 
     TSNetwork& net = *window->FLoadedNetwork;
     NetTrans trans(net, false);
     MakeGridNetwork(net, 40, 50);
-    net.mMapDiagramType = shown == MapShows::Delays ? ttDelay : ttVolumes;
-    net.mMapNodeInfoType = shown == MapShows::Delays ? giLOS : giNone;
+    net.mMapDiagramType = shown.diagrams;
+    net.mMapNodeInfoType = shown.labels;
     net.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
     trans.end();
     dynamic_cast<IMapWindow&>(*window->ChildForm(cwMap)).ZoomToInt(kSignalInTheMiddle);
@@ -49,11 +59,11 @@ void EditSplit(benchmark::State& state, MapShows shown) {
             state.SkipWithError("the split was not taken");
     }
 }
-BENCHMARK_CAPTURE(EditSplit, VolumesOnTheMap, MapShows::Volumes)->Unit(benchmark::kMillisecond)->Iterations(20);
-BENCHMARK_CAPTURE(EditSplit, DelaysOnTheMap, MapShows::Delays)->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK_CAPTURE(EditSplit, VolumesOnTheMap, kVolumes)->Apply(Edits);
+BENCHMARK_CAPTURE(EditSplit, DelaysOnTheMap, kDelays)->Apply(Edits);
 
-void EditHcmVolume(benchmark::State& state, eChildWindow kind) {
-    const auto window = WindowWith(kind, MapShows::Volumes);
+void EditHcmVolume(benchmark::State& state, eChildWindow kind, MapShows shown) {
+    const auto window = WindowWith(kind, shown);
     auto* screen = dynamic_cast<TviewHCM6thForm*>(window->GetCurrentChildForm());
     TPropSheet& sheet = screen ? screen->Grid() : dynamic_cast<TPropForm&>(*window->GetCurrentChildForm()).GetPropSheet();
     int volume = 500;
@@ -64,7 +74,11 @@ void EditHcmVolume(benchmark::State& state, eChildWindow kind) {
         if (sheet.GetCells(2, kVolumeRow) != std::to_string(volume)) state.SkipWithError("the volume was not taken");
     }
 }
-BENCHMARK_CAPTURE(EditHcmVolume, In2010, cwHCM2010AutoForm)->Unit(benchmark::kMillisecond)->Iterations(20);
-BENCHMARK_CAPTURE(EditHcmVolume, In6thEdition, cwDXHCM6thAuto)->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK_CAPTURE(EditHcmVolume, In2010, cwHCM2010AutoForm, kVolumes)->Apply(Edits);
+BENCHMARK_CAPTURE(EditHcmVolume, In2010WithDelays, cwHCM2010AutoForm, kDelays)->Apply(Edits);
+BENCHMARK_CAPTURE(EditHcmVolume, In2010WithItsOwnDelays, cwHCM2010AutoForm, k2010Delays)->Apply(Edits);
+BENCHMARK_CAPTURE(EditHcmVolume, In6thEdition, cwDXHCM6thAuto, kVolumes)->Apply(Edits);
+BENCHMARK_CAPTURE(EditHcmVolume, In6thEditionWithDelays, cwDXHCM6thAuto, kDelays)->Apply(Edits);
+BENCHMARK_CAPTURE(EditHcmVolume, In6thEditionWithItsOwnDelays, cwDXHCM6thAuto, k6thDelays)->Apply(Edits);
 
 } // namespace

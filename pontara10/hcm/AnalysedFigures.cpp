@@ -59,6 +59,7 @@ void AnalysedFigures::Update(TSNetwork& network, Method method) {
     std::vector<Analysed>& known = nodes[method];
     known.resize(static_cast<std::size_t>(network.mMaxNodeId) + 1);
     AnalysisInputs inputs(network);
+    if (method != Edition2000) inputs.ReadAllNodes();
     std::vector<TCNode*> intersections, changed;
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         TCNode* node = network.NetNode(id);

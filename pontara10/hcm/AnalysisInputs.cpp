@@ -1,4 +1,5 @@
 #include "AnalysisInputs.h"
+#include "InParallel.h"
 #include "PonNodeSUnit.h"
 #include "UpstreamWalk.h"
 #include <string_view>
@@ -61,7 +62,7 @@ uint64_t OfNode(const TCNode& node) {
 
 } // namespace
 
-AnalysisInputs::AnalysisInputs(const TCNetwork& network) : net(network), settings(OfSettings(network)), nodes(kMaxNodeId + 1) {}
+AnalysisInputs::AnalysisInputs(const TCNetwork& network) : net(network), settings(OfSettings(network)), nodes(kMaxNodeId + 1), streets(kMaxNodeId + 1) {}
 
 uint64_t AnalysisInputs::OfNodeAlone(int id) {
     const TCNode* node = net.NetNode(id);
@@ -71,20 +72,37 @@ uint64_t AnalysisInputs::OfNodeAlone(int id) {
     return known;
 }
 
+void AnalysisInputs::ReadAllNodes() {
+    ForNumbersInParallel(1, net.mMaxNodeId, [this](int id) {
+        if (OfNodeAlone(id) != 0 && net.NetNode(id)->IsIntersection()) StreetsTo(*net.NetNode(id));
+    });
+}
+
 void AnalysisInputs::Reread(const TCNode& node) {
     nodes[static_cast<std::size_t>(node.mNodeId)] = 0;
 }
 
-uint64_t AnalysisInputs::Of(const TCNode& intersection) {
-    Fingerprint print;
-    print.Mix(settings);
-    print.Mix(OfNodeAlone(intersection.mNodeId));
+const AnalysisInputs::Streets& AnalysisInputs::StreetsTo(const TCNode& intersection) {
+    Streets& known = streets[static_cast<std::size_t>(intersection.mNodeId)];
+    if (!known.nodes.empty()) return known;
+    known.nodes.push_back(intersection.mNodeId);
+    Fingerprint travel;
     ForEachApproach(intersection, [&](const TCApproach& approach) {
-        for (const int id : NodesOnWayUpstream(intersection, approach.mApproachId)) print.Mix(OfNodeAlone(id));
+        for (const int id : NodesOnWayUpstream(intersection, approach.mApproachId)) known.nodes.push_back(id);
         // The HCM 2000 follows a street straight on instead of by its signs.
         int entry = 0, distance = 0;
-        print.Mix(OfNodeAlone(intersection.FindNextIntersection(approach.mApproachId, entry, false)));
-        print.MixBytes(std::array{intersection.GetTimeDistEx(approach.mApproachId, distance, false), distance});
+        known.nodes.push_back(intersection.FindNextIntersection(approach.mApproachId, entry, false));
+        travel.MixBytes(std::array{intersection.GetTimeDistEx(approach.mApproachId, distance, false), distance});
     });
+    known.travel = travel.Value();
+    return known;
+}
+
+uint64_t AnalysisInputs::Of(const TCNode& intersection) {
+    const Streets& around = StreetsTo(intersection);
+    Fingerprint print;
+    print.Mix(settings);
+    print.Mix(around.travel);
+    for (const int id : around.nodes) print.Mix(OfNodeAlone(id));
     return print.Value();
 }

@@ -12,13 +12,20 @@ class AnalysisInputs {
 public:
     explicit AnalysisInputs(const TCNetwork& network);
 
+    void ReadAllNodes(); // quicker than one by one, for who will ask about most of them
     uint64_t Of(const TCNode& intersection);
     void Reread(const TCNode& node); // an analysis keeps some of its results among the node's stored fields
 
 private:
+    struct Streets {            // that lead to an intersection
+        std::vector<int> nodes; // on them, with the intersection; empty until it is asked for
+        uint64_t travel = 0;    // of their times and distances
+    };
     uint64_t OfNodeAlone(int id);
+    const Streets& StreetsTo(const TCNode& intersection);
 
     const TCNetwork& net;
     uint64_t settings;
     std::vector<uint64_t> nodes; // by id; 0 until it is asked for
+    std::vector<Streets> streets; // by id
 };

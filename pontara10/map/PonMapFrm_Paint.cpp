@@ -1,4 +1,5 @@
 #include "DrawnNetwork.h"
+#include "InParallel.h"
 #include "MapPainting.h"
 #include "PonMapFrm.h"
 #include "TileCredit.h"

@@ -89,10 +89,8 @@ void TUndoManager::Settle(bool anywhere) {
     if (!ended) return;
     const auto isFlagged = [](const auto& node) { return node && !node->mNodeChangedFlags.Empty(); };
     const bool edited = ended->HoldsChange() || !touched.empty() || std::ranges::any_of(net.nodes, isFlagged);
-    if (anywhere && edited)
-        for (int id = 1; id <= kMaxNodeId; ++id) RecordNode(id);
-    else
-        for (const int id : touched) RecordNode(id);
+    if (anywhere && edited) touched = image.DifferingNodes(net);
+    for (const int id : touched) RecordNode(id);
     auto step = std::exchange(ended, nullptr);
     if (!step->HoldsChange()) {
         while (net.mMaxNodeId > step->HighestNode() && !net.NetNode(net.mMaxNodeId)) --net.mMaxNodeId; // they came and went

@@ -2,6 +2,7 @@
 #include "PonCircleUnit.h"
 #include "PonSignalUnit.h"
 #include "PonVirtualControllerUnit.h"
+#include <ranges>
 
 SIM_NetworkTerrain::SIM_NetworkTerrain(TCNetwork& network)
     : settings(network.mIsMetric), adjust(network.MetricCoeff()), influenceCircle(network.mIsMetric ? 6000 : 2000),
@@ -10,12 +11,12 @@ SIM_NetworkTerrain::SIM_NetworkTerrain(TCNetwork& network)
 SIM_NetworkTerrain::~SIM_NetworkTerrain() = default;
 
 // A step that fails is still taken for all other nodes, so that one build finds all who fail at it.
-template <typename Step> void SIM_NetworkTerrain::ForEachStored(Step step) const {
+template <typename Ids, typename Step> static void ForEachId(const Ids& ids, Step step) {
     std::vector<int> failed;
     std::string why;
-    for (int id = 1; id <= mNetwork->mMaxNodeId; ++id) {
+    for (const int id : ids) {
         try {
-            if (TCNode* node = mNetwork->NetNode(id)) step(*node);
+            step(id);
         } catch (const ArithmeticError& problem) {
             failed.push_back(id);
             why = problem.Message;
@@ -24,10 +25,20 @@ template <typename Step> void SIM_NetworkTerrain::ForEachStored(Step step) const
     if (!failed.empty()) throw UndrawableNodes(why, std::move(failed));
 }
 
+template <typename Step> void SIM_NetworkTerrain::ForEachStored(Step step) const {
+    ForEachId(std::views::iota(1, mNetwork->mMaxNodeId + 1), [&](int id) {
+        if (TCNode* node = mNetwork->NetNode(id)) step(*node);
+    });
+}
+
 template <typename Step> void SIM_NetworkTerrain::ForEachDrawn(Step step) const {
     ForEachStored([&](const TCNode& stored) {
         if (TNode* node = mNodes[stored.mNodeId].get()) step(*node);
     });
+}
+
+template <typename Step> void SIM_NetworkTerrain::ForDrawn(const std::vector<int>& ids, Step step) const {
+    ForEachId(ids, [&](int id) { step(*mNodes[id]); });
 }
 
 void SIM_NetworkTerrain::ReportUndrawable(int node, const std::exception& problem) {
@@ -61,10 +72,9 @@ std::unique_ptr<TNode> SIM_NetworkTerrain::MakeDrawnNode(const TCNode& node) {
 }
 
 // Before anything is drawn: streets without a control take their lanes from the next intersection.
-static void FitAllBays(const TCNetwork& network) {
-    for (const auto& node : network.nodes)
-        for (int d = 1; node && node->IsIntersection() && d <= 9; ++d)
-            if (TCApproach* approach = node->GetApproach(d)) FitBaysIntoLanes(*approach);
+static void FitBays(const TCNode* node) {
+    for (int d = 1; node && node->IsIntersection() && d <= 9; ++d)
+        if (TCApproach* approach = node->GetApproach(d)) FitBaysIntoLanes(*approach);
 }
 
 void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
@@ -78,7 +88,7 @@ void SIM_NetworkTerrain::MakeTerrainFromNetwork(bool checkErrors) {
     mElevationsList.Clear();
     bool changed = false;
     mElevationsList.AddIntegerValueToSortedList(kNoElevation, changed);
-    FitAllBays(*mNetwork);
+    for (const auto& node : mNetwork->nodes) FitBays(node.get());
     ForEachStored([this](const TCNode& node) {
         if (!leftOut.contains(node.mNodeId)) mNodes[node.mNodeId] = MakeDrawnNode(node);
     });
@@ -179,8 +189,9 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
     NoteNodeChanges();
     errorCheck = false;
     KeepHeadData(false);
-    FitAllBays(*mNetwork);
     const int last = mNetwork->mMaxNodeId;
+    for (int id = 1; id <= last; ++id)
+        if (!mNotedChanges[static_cast<std::size_t>(id)].Empty()) FitBays(mNetwork->NetNode(id));
     for (int id = 1; id <= kMaxNodeId; ++id)
         if (mNodes[id] && !mNetwork->NetNode(id)) mNodes[id].reset();
     const std::vector<bool> redraw = NodesToRedraw(*mNetwork, *this, mNotedChanges);
@@ -192,24 +203,21 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
         if (dirty) mNodes[id] = MakeDrawnNode(*node);
         mNodes[id]->bDirty = dirty;
     }
-    const auto forDirty = [this](auto step) {
-        ForEachDrawn([&](TNode& node) {
-            if (node.bDirty) step(node);
-        });
-    };
     ForEachDrawn([](TNode& node) { node.UpdateReferences(); });
     FindLowest();
     UpdateElevations();
-    SpreadOverStreets();
-    forDirty([](TNode& node) { node.SetMedian3(); });
-    forDirty([](TNode& node) { node.CalcAnglePoints(); });
-    ForEachDrawn([](TNode& node) { node.SetCrosswalk(false); });
-    ForEachDrawn([](TNode& node) { node.MakeLanePaths(false); });
-    ForEachDrawn([](TNode& node) {
-        if (node.IsTouched()) node.CheckRTIslands();
+    const std::vector<int> touched = SpreadOverStreets();
+    ForDrawn(touched, [](TNode& node) {
+        if (node.bDirty) node.SetMedian3();
     });
-    ForEachDrawn([](TNode& node) { node.CalcCurves(false); });
-    ForEachDrawn([](TNode& node) { node.CalcOutlinePts(false); });
+    ForDrawn(touched, [](TNode& node) {
+        if (node.bDirty) node.CalcAnglePoints();
+    });
+    ForDrawn(touched, [](TNode& node) { node.SetCrosswalk(false); });
+    ForDrawn(touched, [](TNode& node) { node.MakeLanePaths(false); });
+    ForDrawn(touched, [](TNode& node) { node.CheckRTIslands(); });
+    ForDrawn(touched, [](TNode& node) { node.CalcCurves(false); });
+    ForDrawn(touched, [](TNode& node) { node.CalcOutlinePts(false); });
     MarkForRedrawing();
     mNotedChanges.clear();
     ForEachDrawn([](TNode& node) {
@@ -217,8 +225,8 @@ void SIM_NetworkTerrain::MakePartialNetwork() {
         for (const auto& approach : node.mTCNode->mApproachs)
             if (approach) approach->UpdateSourceNodeAppReceivingLanes();
     });
-    ForEachDrawn([](TNode& node) { // lanes lead to the heads, so a neighbour's shape counts
-        if (node.kind == DrawnKind::Signalised && node.IsTouched()) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
+    ForDrawn(touched, [](TNode& node) { // lanes lead to the heads, so a neighbour's shape counts
+        if (node.kind == DrawnKind::Signalised) static_cast<TSignalized&>(node).UpdateNodeSignalsBoxes();
     });
     formerHeadData.clear();
 }
@@ -240,16 +248,21 @@ void SIM_NetworkTerrain::Redraw(int id) {
 }
 
 // The lanes of one end shift the whole street, so that the corners at its other end are others.
-void SIM_NetworkTerrain::SpreadOverStreets() {
-    std::vector<int> shifted;
+std::vector<int> SIM_NetworkTerrain::SpreadOverStreets() {
+    std::vector<int> touched, shifted;
     do {
+        touched.clear();
         shifted.clear();
-        ForEachDrawn([](TNode& node) { node.SetMedian2(false); });
-        ForEachDrawn([&shifted](TNode& node) {
+        ForEachDrawn([&touched](const TNode& node) {
+            if (node.IsTouched()) touched.push_back(node.mNodeId);
+        });
+        ForDrawn(touched, [](TNode& node) { node.SetMedian2(false); });
+        ForDrawn(touched, [&shifted](TNode& node) {
             if (!node.bDirty && node.StreetsHaveShifted()) shifted.push_back(node.mNodeId);
         });
         for (const int id : shifted) Redraw(id);
     } while (!shifted.empty());
+    return touched;
 }
 
 // Corners and lane paths of a node reach into the drawing of its neighbours' neighbours.

@@ -112,13 +112,14 @@ private:
     std::unique_ptr<TNode> MakeDrawnNode(const TCNode& node);
     void FindLowest();
     void UpdateElevations();
-    void SpreadOverStreets();
+    std::vector<int> SpreadOverStreets(); // answers the nodes that are touched in the end
     void Redraw(int node);
     void MarkForRedrawing();
     void FindLayers(const SIM_Scene& scene);
     bool HasSurfaces(bool print) const;
     void NoteSceneCentre(const SIM_Scene& scene);
     template <typename Step> void ForEachDrawn(Step step) const;
+    template <typename Step> void ForDrawn(const std::vector<int>& ids, Step step) const;
     template <typename Step> void ForEachStored(Step step) const;
     void DrawNode(TNode& node, SIM_Scene& scene, bool back, int elevation);
     void MarkLeftOut(SIM_Scene& scene) const;

@@ -153,3 +153,49 @@ TEST(Editing, HundredMixedEditsGoBackAndForth) {
         if (HasFatalFailure()) return;
     }
 }
+
+// An edit recalculates only what it reaches, and nobody can tell.
+TEST(Editing, MixedEditsGiveTheFiguresOfAWholeCalculation) {
+    EditorNetwork editor;
+    TSNetwork& net = editor.net;
+    const auto figures = [&net] {
+        net.CalcNetMOEs(0);
+        std::map<int, std::vector<int>> byNode;
+        for (const auto& node : net.nodes)
+            if (AsSignal(node.get()))
+                ForEachLaneGroup(*node, [&, &all = byNode[node->mNodeId]](const TSLaneGroup& group) {
+                    all.insert(all.end(), {group.mLaneGroupDelay, group.blockDelay, group.stops, group.vehsCutoff});
+                });
+        return byNode;
+    };
+    MakeGridNetwork(net, 4, 4);
+    RestlessUser user(editor, 3);
+    for (int i = 0; i < 15; ++i) {
+        try {
+            NetTrans trans(net);
+            user.EditSomething();
+            trans.end();
+        } catch (const std::exception&) { continue; } // a value that does not fit
+        const auto told = figures();
+        NetTrans whole(net, false);
+        net.AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF); // traces and routes every platoon anew
+        whole.end();
+        ASSERT_EQ(told, figures()) << "after edit " << i;
+    }
+}
+
+// A network of this size is compared with its last step by several threads.
+TEST(Editing, WhatNobodyAnnouncedIsUndoneAnywhereInALargeNetwork) {
+    EditorNetwork editor;
+    TSNetwork& net = editor.net;
+    for (int street = 0; street < 135; ++street) editor.Line(0, 200 * street, 1000, 200 * street);
+    ASSERT_EQ(net.mMaxNodeId, 270);
+    const std::string before = Bytes(net);
+    NetTrans trans(net);
+    net.SaveForUndo(1);
+    for (const auto& node : net.nodes)
+        if (node) node->description = "changed";
+    trans.end();
+    net.undoMang.PerformUndo();
+    EXPECT_TRUE(Same(Bytes(net), before));
+}

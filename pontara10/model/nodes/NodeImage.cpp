@@ -1,6 +1,8 @@
 #include "NodeImage.h"
+#include "InParallel.h"
 #include "PonNodeUnit.h"
 #include <cstring>
+#include <mutex>
 #include <string_view>
 #include <utility>
 
@@ -199,11 +201,28 @@ void NodeImage::PutBackPlan(TCNetwork& net, int id) const {
 
 // ---- all nodes ----
 
+// Every byte of a large network is read, which is mostly waiting for memory: several threads wait side by side.
+void NetworkImage::ForDiffering(const TCNetwork& net, const std::function<void(int id)>& action) const {
+    const auto compare = [&](int id) {
+        if (!(*this)[id].Shows(net.NetNode(id))) action(id);
+    };
+    ForNumbersInParallel(1, net.mMaxNodeId, compare);
+    for (int id = net.mMaxNodeId + 1; id <= kMaxNodeId; ++id) compare(id);
+}
+
 void NetworkImage::Take(const TCNetwork& net) {
     nodes.resize(kMaxNodeId + 1);
-    for (int id = 1; id <= kMaxNodeId; ++id)
-        if (NodeImage& image = nodes[static_cast<std::size_t>(id)]; !image.Shows(net.NetNode(id)))
-            image = NodeImage(net.NetNode(id), image);
+    ForDiffering(net, [&](int id) { Exchange(id, NodeImage(net.NetNode(id), (*this)[id])); });
+}
+
+std::set<int> NetworkImage::DifferingNodes(const TCNetwork& net) const {
+    std::set<int> ids;
+    std::mutex guard;
+    ForDiffering(net, [&](int id) {
+        const std::lock_guard lock(guard);
+        ids.insert(id);
+    });
+    return ids;
 }
 
 void NetworkImage::PutBack(TCNetwork& net) const {

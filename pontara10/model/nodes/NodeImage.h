@@ -1,6 +1,8 @@
 #pragma once
 #include <array>
+#include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -35,10 +37,13 @@ public:
     void Drop() { nodes.clear(); }
     void Take(const TCNetwork& net); // once more: only what has changed is copied
     void PutBack(TCNetwork& net) const;
+    std::set<int> DifferingNodes(const TCNetwork& net) const; // those that came or went too
 
     const NodeImage& operator[](int id) const;
     NodeImage Exchange(int id, NodeImage image); // answers the former one
 
 private:
+    void ForDiffering(const TCNetwork& net, const std::function<void(int id)>& action) const; // on several threads
+
     std::vector<NodeImage> nodes;
 };

@@ -1,4 +1,5 @@
 #include "SimMap.h"
+#include "InParallel.h"
 #include "MapPainting.h"
 #include "SimSchedulerUnit.h"
 #include "TileCredit.h"

@@ -48,10 +48,13 @@ void TInpFlow::FindInputs(TCNetwork& a_net, int cycFilter, TCApproach& app, int 
     bDirty = false;
 }
 
+bool ChangesInputs(const TCNode* node) {
+    return !node || !node->mNodeChangedFlags.Without(dirTrivial).Empty();
+}
+
 bool TInpFlow::UpstreamChanged(const TCNode& node) const {
-    const auto changed = [](const TCNode* n) { return !n || !n->mNodeChangedFlags.Without(dirTrivial).Empty(); };
-    if (changed(&node) || nSrcNodes == 0) return true;
-    return std::any_of(srcNodes.begin(), srcNodes.begin() + nSrcNodes, [&](int id) { return changed(net->NetNode(id)); });
+    if (ChangesInputs(&node) || nSrcNodes == 0) return true;
+    return std::any_of(srcNodes.begin(), srcNodes.begin() + nSrcNodes, [&](int id) { return ChangesInputs(net->NetNode(id)); });
 }
 
 void TInpFlow::AddSourceNode(int id) {

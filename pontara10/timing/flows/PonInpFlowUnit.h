@@ -11,6 +11,9 @@ class TSLaneGroup;
 // The flow of a scenario, where `volume` is that of the whole hour.
 int ScenarioVolume(int volume, int s, int cycle10);
 
+// Whether the vehicles that come by this node must be traced anew: the open transaction has changed it, or it is gone.
+bool ChangesInputs(const TCNode* node);
+
 // Where the vehicles of one movement come from and when they arrive: the upstream movements that feed its link, each with
 // its share and travel time. Entry 0 is what cannot be traced; it arrives evenly over the cycle.
 class TInpFlow {

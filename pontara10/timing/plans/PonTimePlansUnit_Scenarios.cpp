@@ -45,8 +45,11 @@ void TSTimePlan::calcOverQueues() {
 // Traces the arrivals again where something upstream or here has changed.
 void TSTimePlan::FindInputs(bool redo, bool& changed) {
     constexpr ChangeEnumsSet kHarmless{dirTrivial, dirMapView};
-    for (const TSSignal* signal : Signals()) redo = redo || !signal->mNodeChangedFlags.Without(kHarmless).Empty();
+    const std::vector<TSSignal*> signals = Signals();
+    for (const TSSignal* signal : signals) redo = redo || !signal->mNodeChangedFlags.Without(kHarmless).Empty();
     changed = redo;
+    if (!redo && std::ranges::all_of(signals, &TSSignal::InputsStand)) return; // most, and no lane group of theirs is read
+    for (TSSignal* signal : signals) signal->mSourceNodes.clear();             // should the search fail
     const int filter = TimePlanControlTypeIsActuated() ? -mTimePlanNodesIds[1] : mTimePlanCycle;
     for (TSLaneGroup* group : LoadedLaneGroups()) {
         bool traced = redo;
@@ -54,8 +57,10 @@ void TSTimePlan::FindInputs(bool redo, bool& changed) {
         if (traced || group->Signal()->mSignal_NeedsRecalc) group->IsConstrained();
         changed = changed || traced;
     }
-    if (changed)
-        for (TSSignal* signal : Signals()) signal->ListUpstreamSignals();
+    for (TSSignal* signal : signals) {
+        signal->ListSourceNodes();
+        if (changed) signal->ListUpstreamSignals();
+    }
 }
 
 // ---- scenarios ----
