@@ -62,7 +62,8 @@ uint64_t OfNode(const TCNode& node) {
 
 } // namespace
 
-AnalysisInputs::AnalysisInputs(const TCNetwork& network) : net(network), settings(OfSettings(network)), nodes(kMaxNodeId + 1), streets(kMaxNodeId + 1) {}
+AnalysisInputs::AnalysisInputs(const TCNetwork& network)
+    : net(network), settings(OfSettings(network)), nodes(kMaxNodeId + 1), streets(kMaxNodeId + 1) {}
 
 uint64_t AnalysisInputs::OfNodeAlone(int id) {
     const TCNode* node = net.NetNode(id);

@@ -26,6 +26,6 @@ private:
 
     const TCNetwork& net;
     uint64_t settings;
-    std::vector<uint64_t> nodes; // by id; 0 until it is asked for
+    std::vector<uint64_t> nodes;  // by id; 0 until it is asked for
     std::vector<Streets> streets; // by id
 };

@@ -106,6 +106,7 @@ TEST_F(NetworkFileTest, AFileOfVersion59HasPlanePointsAndNoDescriptions) {
     MakeSmallTown(town);
     for (const auto& node : town.nodes)
         if (node) node->OldPnt = {node->mCNodePoint.x + 7, node->mCNodePoint.y};
+    town.NetNode(5)->OldPnt.x = INT32_MIN;
     town.DefRefTo = ref170;
     town.mNetworkFileVersion = 59;
     DBufferedFile file;
@@ -116,6 +117,7 @@ TEST_F(NetworkFileTest, AFileOfVersion59HasPlanePointsAndNoDescriptions) {
 
     ASSERT_EQ(read.LoadFile(folder / "old.po6"), Result::Loaded);
     EXPECT_EQ(read.NetNode(2)->mCNodePoint, (PointInfo{607, 0, 0}));
+    EXPECT_EQ(int{read.NetNode(5)->mCNodePoint.x}, -kWorldLimit);
     EXPECT_EQ(read.NetNode(1)->description, "");
     EXPECT_EQ(read.DefRefTo, refYellow);
     EXPECT_EQ(town.DefRefTo, ref170);

@@ -133,7 +133,7 @@ TEST_F(Reports, AFailingSectionLeavesTheOlderFileAndTheNextReportPrints) {
 TEST_F(Reports, ASignalWithoutANaturalCycleCostsOnlyItsOwnLinks) {
     AsSignal(net.NetNode(1))->SPlan()->GetPhaseObject(2)->mPhaseAllRedtime = 32760;
     const LogLines log;
-    EXPECT_THAT(Text({rptCoordinatability, rptNat}), HasSubstr("Coordinatability Factor"));
+    EXPECT_THAT(Text({rptInt3, rptCoordinatability, rptNat}), HasSubstr("Peak Hour Factor"));
     EXPECT_THAT(log.lines, testing::Contains(HasSubstr("The coordinatability at node #1 could not be calculated")));
 }
 

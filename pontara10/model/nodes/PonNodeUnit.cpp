@@ -111,6 +111,7 @@ void TCNode::UpdatetoVer7() {
             inColor = 0x8000;
         }
         if (version < 60) mCNodePoint = {OldPnt.x, OldPnt.y, 0};
+        LimitToWorld(mCNodePoint);
         for (const auto& approach : mApproachs) {
             if (!approach) continue;
             if (approach->RightRadius == 0) approach->RightRadius = metric ? 150 : 50;
