@@ -158,17 +158,22 @@ std::vector<bool> NodesToRedraw(const TCNetwork& network, const SIM_NetworkTerra
                                 const std::vector<ChangeEnumsSet>& changes) {
     std::vector<bool> redraw(static_cast<std::size_t>(network.mMaxNodeId) + 1);
     std::vector<const TCTimePlan*> plans;
-    const auto reshaped = [&](const TCNode* node) {
-        if (!node) return false;
-        const TNode* drawn = terrain.DrawnNode(node->mNodeId);
-        return changes[static_cast<std::size_t>(node->mNodeId)].HasAny(kReshapes) || !drawn || drawn->kind != KindOf(*node) ||
-               HasOtherLanes(*drawn, *node);
+    std::vector<bool> reshapedNodes(redraw.size());
+    for (int id = 1; id <= network.mMaxNodeId; ++id) {
+        const TCNode* node = network.NetNode(id);
+        const TNode* drawn = terrain.DrawnNode(id);
+        reshapedNodes[static_cast<std::size_t>(id)] =
+            node && (changes[static_cast<std::size_t>(id)].HasAny(kReshapes) || !drawn || drawn->kind != KindOf(*node) ||
+                     HasOtherLanes(*drawn, *node));
+    }
+    const auto reshaped = [&](int id) {
+        return id >= 1 && id <= network.mMaxNodeId && reshapedNodes[static_cast<std::size_t>(id)];
     };
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         const TCNode* node = network.NetNode(id);
         if (!node) continue;
-        bool touched = reshaped(node);
-        for (int d = 1; d <= 9 && !touched; ++d) touched = reshaped(network.NetNode(node->GetAdjacentNodeId(d)));
+        bool touched = reshaped(id);
+        for (int d = 1; d <= 9 && !touched; ++d) touched = reshaped(node->GetAdjacentNodeId(d));
         if (touched && node->Plan() && node->Plan()->mTimePlanNodeNumber > 1) plans.push_back(node->Plan());
         redraw[static_cast<std::size_t>(id)] = touched;
     }

@@ -100,7 +100,8 @@ void TCalcNetwork::EndTrans(EFlags how) {
             if (outermost) Settled(true);
             throw;
         }
-        if (outermost) Settled(recalculates);
+        const bool isTrial = !recalculates && how.Has(efInUndo); // which has put back all that it changed
+        if (outermost && !isTrial) Settled(recalculates);
     }
     if (!outermost) return;
     if (recalculates && !how.Has(efNoUpdate)) {
