@@ -1,4 +1,5 @@
 #include "CountTable.h"
+#include "StartWindows.h"
 #include <benchmark/benchmark.h>
 #include <QApplication>
 
@@ -7,13 +8,8 @@
 namespace {
 
 CountTable& Table() {
-    static int count = 1;
-    static char name[] = "bench_grid";
-    static char* arguments[] = {name, nullptr};
-    static const bool offscreen = qputenv("QT_QPA_PLATFORM", "offscreen");
-    static const auto* application = new QApplication(count, arguments);
+    StartWindows();
     static auto* table = new CountTable; // lives as long as the program
-    (void)offscreen, (void)application;
     table->resize(1500, 950);
     table->show();
     table->SetTopRow(kFixed);

@@ -1,18 +1,15 @@
 // The map of 2,000 signals: a repaint is to take less than 16 ms with a hundred of them in view, less than 50 ms with all.
 #include "MapMainWindow.h"
 #include "NetworkGenerator.h"
+#include "StartWindows.h"
 #include <benchmark/benchmark.h>
-#include <QApplication>
 
 namespace {
 
 constexpr int kRows = 40, kColumns = 50, kBlock = 500; // feet
 
 MapMainWindow& Town() {
-    static int argc = 1;
-    static char name[] = "bench_map", *argv[] = {name, nullptr};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    static QApplication application(argc, argv);
+    StartWindows();
     static MapMainWindow* const main = [] {
         auto* made = new MapMainWindow;
         made->panel.resize(1400, 900);

@@ -4,14 +4,15 @@
 #include "PonReportUnit.h"
 #include "Printer.h"
 #include "ScriptedPrompts.h"
+#include "StartWindows.h"
 #include "TemporaryFolder.h"
 #include <benchmark/benchmark.h>
-#include <QApplication>
 
 namespace {
 
 struct Town {
     Town() {
+        StartWindows();
         NetTrans building(net, false);
         MakeGridNetwork(net, 20, 25);
         building.end();
@@ -19,8 +20,6 @@ struct Town {
         ChosenPrinter().askedFor = true;
     }
 
-    int arguments = (qputenv("QT_QPA_PLATFORM", "offscreen"), 0);
-    QApplication application{arguments, nullptr};
     IEditorHost host;
     IReportHost reportHost;
     TSNetwork net{host};

@@ -2,8 +2,8 @@
 #include "PonNetworkTerrain.h"
 #include "PonNodestUnit.h"
 #include "QPainterDevice.h"
+#include "StartWindows.h"
 #include <benchmark/benchmark.h>
-#include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
 
@@ -37,10 +37,7 @@ void RedrawAfterAnEdit(benchmark::State& state) { // of one intersection among 2
 BENCHMARK(RedrawAfterAnEdit)->Unit(benchmark::kMillisecond);
 
 void PaintView(benchmark::State& state) { // 100 intersections in full detail at 1600 x 1000: under 16 ms
-    static int argc = 1;
-    static char name[] = "bench", *argv[] = {name, nullptr};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    static QGuiApplication application(argc, argv);
+    StartWindows();
     TCNetwork net;
     MakeGridNetwork(net, 10, 10);
     Refresh(net);

@@ -2,6 +2,7 @@
 #include "NetworkGenerator.h"
 #include "PonMainFrm.h"
 #include "PonTimingFrm.h"
+#include "StartWindows.h"
 #include "viewHCM6th.h"
 #include <benchmark/benchmark.h>
 #include <QApplication>
@@ -27,9 +28,7 @@ void Edits(benchmark::internal::Benchmark* run) {
 std::unique_ptr<TfrmPontaraMain> WindowWith(eChildWindow sheet, MapShows shown) {
     static const QTemporaryDir home;
     for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"}) qputenv(variable, home.path().toUtf8());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    static int count = 0;
-    [[maybe_unused]] static const auto* application = new QApplication(count, nullptr);
+    StartWindows();
     auto window = std::make_unique<TfrmPontaraMain>();
     window->Start();
     window->resize(1600, 1000);

@@ -2,8 +2,8 @@
 #include "NetworkGenerator.h"
 #include "SimMap.h"
 #include "SimulationRig.h"
+#include "StartWindows.h"
 #include <benchmark/benchmark.h>
-#include <QApplication>
 
 namespace {
 
@@ -47,11 +47,8 @@ public:
 };
 
 void StartProgram() {
-    static int count = 1;
-    static char name[] = "bench", *words[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
     if (qApp) return;
-    new QApplication(count, words);
+    StartWindows();
     SetProgramFolder(ProgramFolder().parent_path() / "bin"); // with the vehicles' shapes
 }
 

@@ -4,19 +4,13 @@
 #include "NetworkGenerator.h"
 #include "PonNetworkSUnit.h"
 #include "PonTimeSpaceDiagramFrm.h"
+#include "StartWindows.h"
 #include "TimeSpaceView.h"
 #include <benchmark/benchmark.h>
 #include <QApplication>
 #include <QMouseEvent>
 
 namespace {
-
-void StartApplication() {
-    static int count = 1;
-    static char name[] = "bench", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    if (!qApp) new QApplication(count, arguments);
-}
 
 struct Diagram {
     explicit Diagram(bool ofBands) {
@@ -47,7 +41,7 @@ struct Diagram {
 };
 
 void DragOffset(benchmark::State& state) {
-    StartApplication();
+    StartWindows();
     Diagram diagram(state.range(0) != 0);
     diagram.Mouse(QEvent::MouseButtonPress, 100);
     int x = 100;
@@ -57,7 +51,7 @@ void DragOffset(benchmark::State& state) {
 BENCHMARK(DragOffset)->ArgName("bands")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void PaintAll(benchmark::State& state) {
-    StartApplication();
+    StartWindows();
     Diagram diagram(state.range(0) != 0);
     for (auto _ : state) diagram.window.View().repaint();
 }

@@ -9,8 +9,8 @@
 #include "PonTIAIntegrationDM.h"
 #include "PonTIAIntegrityThreadUnit.h"
 #include "Progress.h"
+#include "StartWindows.h"
 #include <benchmark/benchmark.h>
-#include <QApplication>
 
 namespace {
 
@@ -31,8 +31,6 @@ struct Town {
         trips.DoCalcDistribution();
     }
 
-    int arguments = (qputenv("QT_QPA_PLATFORM", "offscreen"), 0);
-    QApplication application{arguments, nullptr};
     TdmMain database;
     TrafficImpactStudy study{database.conSqlite};
     IEditorHost host;
@@ -40,6 +38,7 @@ struct Town {
 };
 
 void RouteAcrossTheGrid(benchmark::State& state) {
+    StartWindows();
     Town town(15, 15);
     const MovementTable table = DoBuildMovementTable(town.net);
     for (auto _ : state)
@@ -53,6 +52,7 @@ void OpenTheWindow(benchmark::State& state) {
         TChildForm* ChildForm(eChildWindow) const override { return map; }
         TChildForm* map = nullptr;
     };
+    StartWindows();
     Town town(20, 25);
     town.Develop();
     MainWithMap main(town.net);
@@ -68,6 +68,7 @@ void OpenTheWindow(benchmark::State& state) {
 BENCHMARK(OpenTheWindow)->Unit(benchmark::kMillisecond)->Iterations(3)->MeasureProcessCPUTime();
 
 void CheckAfterAnEdit(benchmark::State& state) {
+    StartWindows();
     Town town(20, 25);
     if (state.range(0)) town.Develop();
     for (auto _ : state) benchmark::DoNotOptimize(CheckTIAIntegrity(town.study.dmTIA, town.net));

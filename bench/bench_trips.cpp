@@ -2,10 +2,10 @@
 // uses and 6 periods each.
 #include "Prompts.h"
 #include "ResultView.h"
+#include "StartWindows.h"
 #include "TemporaryFolder.h"
 #include "xml.h"
 #include <benchmark/benchmark.h>
-#include <QApplication>
 
 using namespace harbek;
 
@@ -85,9 +85,7 @@ void SaveProject(benchmark::State& state) {
 }
 
 void ResultViewAfterAnEdit(benchmark::State& state, NodeKind kind) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    int argc = 0;
-    const QApplication application(argc, nullptr);
+    StartWindows();
     LargeProject project;
     ResultView view(project.data);
     view.resize(900, 600);
