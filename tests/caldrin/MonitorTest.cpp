@@ -25,6 +25,27 @@ TEST_F(Monitor, ACoordinatedCycleIsRecordedWithBothServicesOfAPhase) {
                 ElementsAre(5, 8, 1, 4, 6, 8, 5, 2));
 }
 
+TEST_F(Monitor, APhaseUnservedForThreeCyclesEndsCoordinationUntilItIsServed) {
+    Start([](ControllerDatabase& stored) {
+        stored.pattern[0] = {.patternCycleTime = 80, .patternSplitNumber = 1, .patternSequenceNumber = 1};
+        for (int p = 0; p < 8; ++p) stored.split[0].phase[p] = {20, 2, p % 4 == 1};
+    });
+    Seconds(400);
+    ASSERT_TRUE(work.coord.coordActive);
+    EXPECT_EQ(work.monitor.unitControlStatus, 5) << "manual";
+    EXPECT_EQ(work.monitor.cycleLimit, 3 * 80);
+    ASSERT_GE(TicksUntil([&] { return work.coord.localUp == 1; }), 0);
+    Detector(25, true);
+    Ticks(3);
+    work.monitor.phaseSecondCounter[3] = 0; // phase 4 has waited so long
+    EXPECT_GT(TicksUntil([&] { return !work.coord.coordActive; }, 50), 0);
+    Ticks(5);
+    EXPECT_EQ(work.monitor.unitAlarmStatus1 & 0x0F, 0x03) << "a cycle fault and a coordination fault, no cycle failure";
+    EXPECT_GT(TicksUntil([&] { return work.coord.coordActive; }), 0);
+    Seconds(2);
+    EXPECT_EQ(work.monitor.unitAlarmStatus1 & 0x0F, 0);
+}
+
 TEST_F(Monitor, CommandBitsHoldUntilTheirLastMinuteBegins) {
     Start();
     work.remote.commandBlock[kCommandBitsDuration] = 2;
