@@ -1,4 +1,5 @@
 #include "ControllerRig.h"
+#include "SafeFileWriter.h"
 #include "snmp/ObjectTable.h"
 #include <gmock/gmock.h>
 #include <random>
@@ -124,6 +125,18 @@ TEST_F(Agent, EveryKindOfBlockCanBeReadAndWrittenBack) {
     EXPECT_EQ(Set("4.2.1.11.2.0", Value({0, 4, 3, 1, 16, 1, 0, 1, 3, 1, 44, 1})), kNoError);
     EXPECT_THAT(BytesOf(c.state.transaction.split[2].phase[15]), ElementsAre(44, 1, 3, 1));
     EXPECT_EQ(db.split[2].phase[15].splitTime, 0);
+}
+
+TEST_F(Agent, CommandsAndPollingDoNotPutASaveOff) {
+    ASSERT_EQ(Set("4.2.1.1.2.1.4.2", Value(17)), kNoError);
+    for (int second = 0; second < 7; ++second) {
+        ASSERT_EQ(Set("4.2.1.4.14.0", Value(254)), kNoError);          // the system's pattern
+        ASSERT_EQ(Set("4.2.1.3.14.1.3.1", Value(1)), kNoError);        // a special function
+        ASSERT_EQ(Set("4.2.1.2.2.1.15.1", Value(1)), kNoError);        // a detector's reset
+        ASSERT_EQ(Set("4.2.1.11.1.0", Value({0, 0, 2, 1})), kNoError); // which block is read next
+        Seconds(1);
+    }
+    EXPECT_EQ(ReadWholeFile(File()).at(88 + 34 + 2), 17);
 }
 
 TEST_F(Agent, TheMakersObjectsReachTheirPlacesInTheFile) {

@@ -138,8 +138,9 @@ public:
             c.work.remote.backupCountdown = c.work.now.comm.unitBackupTime;
         c.work.unit.timeBaseRefreshRequest = kOn;
         // A command is no configuration: a central system that sends one every few seconds must not put the save off for ever.
+        constexpr ByteRange kDatabase{STATE_PLACE(database), STATE_PLACE(database) + sizeof(ControllerDatabase) - 1};
         const bool configuration =
-            resolution.object->access == kReadWrite || handler == kDynamicStatus || handler == kDayPlanAction;
+            kDatabase.Holds(resolution.valueLocation) || handler == kDynamicStatus || handler == kDayPlanAction;
         if (configuration) c.database.DatabaseNoteChange(kConfigurationChanged);
         if (handler == kIoAssignment) c.database.DatabaseNoteChange(kIoMapChanged, 10);
     }
