@@ -232,6 +232,19 @@ TEST_F(StationAgent, TheMemoryObjectKeepsToItsAreas) {
     EXPECT_EQ(s.work.unit.clockAndStatus.holdStatus, 2);
 }
 
+TEST_F(StationAgent, TheUdpGroupReportsTheHostsCounters) {
+    std::ranges::copy(std::array<uint16_t, 4>{11, 40000, 13, 30000}, s.state.module.linkCounter);
+    std::vector<uint32_t> reported; // read directly: a request's datagram would bring counters of its own
+    for (unsigned column = 1; column <= 4; ++column) {
+        SnmpResolution object;
+        SnmpValue value{};
+        ASSERT_EQ(SNMP_GetObjectSpec(s, object, ParseOid("1.3.6.1.2.1.7") + column + 0), kNoError);
+        ASSERT_EQ(SNMP_GetObjectValue(s, object, value), kNoError);
+        reported.push_back(value.integer);
+    }
+    EXPECT_THAT(reported, ElementsAre(13, 0, 70000, 11));
+}
+
 TEST_F(StationAgent, TheConsoleOpensOnce) {
     std::string typed;
     s.serialLine[1] = [&](const MessageBuffer& message) { typed.assign(message.data, message.data + message.dataLength); };

@@ -105,8 +105,8 @@ void DescribeInternetObjects(TableBuilder& t) {
     t.Zeros("6", {{1, 12}, {14, 15}});
     t.Zeros("6.13.1", {{1, 5}});
     t.Group("7", {{1, Status(FIELD(module.linkCounter[2]), kTagCounter)},
-                  {2, Status(FIELD(module.linkCounter[1]), kTagCounter)},
-                  {3, Status(FIELD(module.linkCounter[3]), kTagCounter)},
+                  {2, Constant(0, kTagCounter)},
+                  {3, Computed(kUdpErrors, 4, kTagCounter)},
                   {4, Status(FIELD(module.linkCounter[0]), kTagCounter)}});
     t.Zeros("8", {{1, 4}, {6, 6}});
     t.Zeros("8.5.1", {{1, 15}});

@@ -7,6 +7,7 @@ namespace feyland {
 enum ObjectHandler : uint8_t {
     kNoHandler,
     // Computed when read
+    kUdpErrors,
     kSerialSpeed,
     kDayPlanStatus,
     // Guarded

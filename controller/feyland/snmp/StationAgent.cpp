@@ -32,6 +32,7 @@ private:
         const auto refusedIf = [&](bool fixed) { return fixed && agent.Setting() ? kNoSuchName : kNoError; };
         const ScheduleSearch& today = s.work.sections.timeBase.search;
         switch (resolution.object->handler) {
+        case kUdpErrors: resolution.scratchValue = s.state.module.linkCounter[1] + s.state.module.linkCounter[3]; break;
         case kSerialSpeed: resolution.scratchValue = SpeedOf(s.state.module.portSettings.serialPort[first - 1]); break;
         case kDayPlanStatus: resolution.scratchValue = today.scheduleFound ? today.activeDayPlanIndex + 1 : 0; break;
         case kSyncStatus: s.work.exchange.syncStatusStored = 1; break;

@@ -46,7 +46,7 @@ struct DataModule {
     PortSettings portSettings; // as the ports run with them
     LineAddresses lineAddresses[4];
     uint16_t groupID;
-    uint16_t linkCounter[4]; // the host's statistics of its UDP link
+    uint16_t linkCounter[4]; // of the host's UDP link: datagrams out, errors, datagrams in, further errors
     PanelDisplay display;
     HistoryOutbox historyOutbox;
 };
