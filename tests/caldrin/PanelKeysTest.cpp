@@ -117,6 +117,7 @@ TEST(FieldCodecs, TurnDigitsIntoBytesAndBack) {
     };
     const Field date = Formatted(byte, Style::Date, Bcd), time = Formatted(byte, Style::TimeOfDay, HourMinute);
     const Field months = Formatted(byte, Style::MonthRange, MonthMask), pattern = Number(byte, 100).As(Style::Or254And255);
+    const Field days = Formatted(byte, Style::DayRange, DayMask);
     const Field weekdays = Number(byte, 10).Stored(Weekdays, 1), rule = Formatted(byte, Style::DateOrRule, Bcd);
     const struct {
         Field field;
@@ -137,8 +138,12 @@ TEST(FieldCodecs, TurnDigitsIntoBytesAndBack) {
         {time, "2359", {23, 59}, "23:59"},
         {time, "2460"},
         {months, "0305", {0x38, 0}, "03-05"},
+        {months, "0000", {0, 0}, "00-00"},
         {months, "1413"},
-        {Formatted(byte, Style::DayRange, DayMask), "1731", {0, 0, 0xFE, 0xFF}, "17-31"},
+        {months, "1102"},
+        {days, "1731", {0, 0, 0xFE, 0xFF}, "17-31"},
+        {days, "2505"},
+        {days, "3240"},
         {weekdays, "8", {0x7C}, " 8"},
         {special(Number(byte, 15).As(Style::Or99).Stored(Nibble, 0)), "99", {0xA0}, "99"},
         {Number(byte, 16).Plus(1).Stored(NibbleOrNone, 4), "3", {0x25}, " 3"},

@@ -92,6 +92,9 @@ TEST_F(StatusScreens, FollowTheRunningIntersection) {
         for (int p = 0; p < 8; ++p) stored.split[0].phase[p] = {uint16_t(p % 4 == 1 ? 31 : 20), 2, p % 4 == 1};
     });
     Press("71");
+    EXPECT_GT(TicksUntil([&] { return Line(0).starts_with("R1 Walk   5"); }), 0) << Display();
+    Settle();
+    EXPECT_EQ(Line(1).substr(0, 7), "P4 Ext ") << "it has no added initial";
     EXPECT_GT(TicksUntil([&] { return Line(0).starts_with("R1 Walk   3   P.12345678 90123456 seq 01"); }), 0) << Display();
     EXPECT_EQ(Line(1).substr(11), " A/N ...A...A ........ STD8  ");
     EXPECT_EQ(Line(3).substr(11, 22), " Ped KK.PKK.P ........");

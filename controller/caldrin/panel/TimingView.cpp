@@ -29,7 +29,7 @@ RingView ViewRing(const Working& work, int r) {
         .ringTermReason = rings.ringTermination[r],
         .ringGapTimer = rings.ringTimerB[r].count,
         .ringGapTime = rings.ringLimitB[r],
-        .ringActuatedTime = rings.ringActuations[r] != 0,
+        .ringActuatedTime = rings.ringActuations[r] && phase && work.plan.phaseTableNow[phase - 1].phaseAddedInitial,
         .ringTimeToActuate = rings.ringTenthsDownA[r].count,
         .ringChangeTimer = rings.ringTimerG[r].count,
         .ringChangeTime = rings.ringLimitG[r],

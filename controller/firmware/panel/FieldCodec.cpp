@@ -175,8 +175,9 @@ bool IsWellFormed(const PanelItem& item, ConstBytes typed) {
     case Style::TimeOfDay: return complete && entryFirst <= 23 && entrySecond <= 59;
     case Style::HexList:
     case Style::DigitList: return complete;
-    case Style::MonthRange: return complete && !(entrySecond < entryFirst && entrySecond > 12);
-    case Style::DayRange: return complete && !(entrySecond < entryFirst && entrySecond > 31);
+    // A range that holds nothing would be stored as the empty mask, which a schedule takes for "always".
+    case Style::MonthRange: return complete && entryFirst <= std::min<uint64_t>(entrySecond, 12);
+    case Style::DayRange: return complete && entryFirst <= std::min<uint64_t>(entrySecond, 31);
     default: return (item.codec.type != Bcd || complete) && InRange(format, entryValue);
     }
 }

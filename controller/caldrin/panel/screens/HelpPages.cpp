@@ -47,7 +47,7 @@ void AddPhaseHelp(Screens& pages) {
         "ReducBy - Kept for central systems; the steps follow from Time To.",
         "Min Gap - The shortest gap.",
         "DyMaxLim - After two max-outs in a row the maximum rises towards this.",
-        "Max Step - By how much it rises.",
+        "Max Step - By how much it rises, in tenths: 50 is 5 s.",
         "Walk 2 - The walk after a long push of the button.",
         "Bike Clr - Clearance that the last cyclist gets.",
         "Grn Flsh - How long the green flashes.",
@@ -228,8 +228,8 @@ void AddMainTopics(Screens& pages) {
     pages[kSchedulerHelp] = HelpText(kMainHelp, {
         "Time Based Scheduler",
         "The schedule picks a day plan, the plan's last event before now an action, and the action a pattern.",
-        "Easy Schedule- Days, and ranges of months and dates, typed as 0305. 0000 is all; stars mark what only the advanced schedule "
-        "can show. The entry that names the fewest days wins.",
+        "Easy Schedule- Days, and ranges of months and dates, typed as 0305. 0000 is all. November to February needs the advanced "
+        "schedule; stars mark what only it can show. The entry that names the fewest days wins.",
         "Link: - A second day plan whose events count too.",
         "Set To - Each field sets the clock when it is stored.",
         "Sync Reference - Minutes after midnight from which cycles count.",
