@@ -79,6 +79,17 @@ TEST_F(Patterns, TheCoordinatedWalkRestsUntilItsClearanceJustFitsAndTheProfileCo
     EXPECT_NEAR(Until(2, kYellow), 100 - 3, 2);
 }
 
+TEST_F(Patterns, ALeaveToRecycleTheWalkLapsesWhenAGreenStarts) {
+    StartOnSchedule(kSaturday, [](ControllerDatabase& db) { db.coordOptions.walkRecycleMode = 3; });
+    Call(4, true);
+    Seconds(900);
+    Until(4, kGreen);
+    Until(4, kYellow); // at 72 s; the side street has been omitted since 72 - 4 - 5
+    EXPECT_TRUE(work.coord.ringWalkRecycle[0]);
+    Until(2, kGreen);
+    EXPECT_FALSE(work.coord.ringWalkRecycle[0]);
+}
+
 TEST_F(Patterns, TheScheduleFollowsTheClockIntoSundayAndThroughTheChangeToDaylightSaving) {
     StartOnSchedule(kSaturday + 86400 - 300, [](ControllerDatabase& db) {
         db.schedule[57] = {.timeBaseScheduleMonth = 1 << 3, .timeBaseScheduleDay = 1 << 1, .timeBaseScheduleDayPlan = 4};

@@ -141,6 +141,15 @@ TEST_F(Preemption, AutomaticFlashHasItsEntryAndExitPhasesAndGivesWayToARailway) 
     EXPECT_TRUE(Reaches("15"));
 }
 
+TEST_F(Preemption, AutomaticFlashEndsAWalkThatRests) {
+    StartCrossing([](ControllerDatabase& db) { db.phase[1].phaseOptions = kPhaseEnabled | kMinimumRecall | kRestInWalk; });
+    Push(2);
+    Seconds(30);
+    ASSERT_EQ(Channel(13), kGreen);
+    db.coordModes.coordOperationalMode = kPatternFlash;
+    EXPECT_NEAR(TicksUntil([&] { return work.preempt.preemptChannelFlash; }), 100 + 35 + 15, 6);
+}
+
 TEST_F(Preemption, APriorityRequestIsServedOnceAndThenHeldOff) {
     StartCrossing([](ControllerDatabase& db) {
         db.priorityRecord[1] = {.serviceTime = 14, .options = 1 | 4, .priorityPhases = {4, 8}, .holdOffTime = 60};

@@ -14,9 +14,9 @@ Ring::Visit Ring::StartGreen() {
     }
     if (rings.ringCarriedPedPhase[ring]) ShowPedestrians(nullptr);
     rings.ringCurrentPhase[ring] = phase;
-    for (uint8_t* flags :
-         {rings.ringNextPhase, rings.ringRecordedPhase, rings.ringMaxedOut, rings.ringTermination, rings.ringStatusCode,
-          rings.ringPedReservice, rings.ringSkipsRedClear, rings.ringRedClearHold, rings.ringManualAdvance, calls.ringCtlAdvance})
+    for (uint8_t* flags : {rings.ringNextPhase, rings.ringRecordedPhase, rings.ringMaxedOut, rings.ringTermination,
+                           rings.ringStatusCode, rings.ringPedReservice, rings.ringSkipsRedClear, rings.ringRedClearHold,
+                           rings.ringManualAdvance, calls.ringCtlAdvance, work.coord.ringWalkRecycle})
         flags[ring] = 0;
     rings.phaseNotYetServed[Index()] = 0;
     SetLeadingPedestrianInterval();

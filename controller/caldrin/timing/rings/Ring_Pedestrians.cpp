@@ -65,7 +65,7 @@ Ring::Visit Ring::StartWalk() {
 }
 
 bool Ring::RestsInWalk() {
-    if (Preempted()) return false;
+    if (Preempted() || work.preempt.preemptRingForceOff[ring]) return false; // automatic flash only forces off
     if (rings.ringIntervalState[ring] == kNonActuatedWalk) {
         if (!ReasonToLeave()) return (Has(kRestInWalk) || calls.walkRestModifier) && calls.phaseHold[Index()];
         if (calls.ringCtlForceOff[ring]) rings.ringTermination[ring] = kForcedOff;
