@@ -90,10 +90,11 @@ private:
         TInpFlow inputs(net);
         bool changed = false, actuated = false;
         inputs.FindInputs(net, 0, end.approach, 0, true, changed);
-        const TCNode* upstream = inputs.FindMax(net, actuated);
-        if (!upstream || !upstream->Plan()) return 1;
+        const TSSignal* upstream = AsSignal(inputs.FindMax(net, actuated));
+        if (!upstream || !upstream->SPlan()) return 1;
+        const int cycle = upstream->SPlan()->actCycles[SIM_50_TH_PERCENTILE]; // over any other, platoons would count as even
         TFlowPattern arrivals;
-        inputs.GetArrivalFlow(volume, SIM_50_TH_PERCENTILE, upstream->Plan()->mTimePlanCycle, arrivals, false, true, kFlowPasses);
+        inputs.GetArrivalFlow(volume, SIM_50_TH_PERCENTILE, cycle, arrivals, false, true, kFlowPasses);
         return arrivals.GetFlowPulseVariance();
     }
 

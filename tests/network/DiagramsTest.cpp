@@ -162,9 +162,9 @@ TEST(Diagrams, NodesAndLinksAreLabelled) {
     EXPECT_THAT(crossing.Labels(giNone), ElementsAre());
 }
 
-TEST(CoordFactors, AddUpWhatACommonTimingBrings) {
-    EditorNetwork editor;
-    NetworkBuilder town(editor.net);
+namespace {
+
+void BuildTwoSignals(NetworkBuilder& town, int mainVolume, int crossVolume) {
     town.Signal(1, 0, 0);
     town.Signal(2, 900, 0);
     for (const auto& [id, x, y] : std::vector<std::array<int, 3>>{
@@ -175,17 +175,14 @@ TEST(CoordFactors, AddUpWhatACommonTimingBrings) {
     town.Street("Elm Lane", 30, {15, 2, 16});
     town.Connect();
     for (const int id : {1, 2}) {
-        for (const char* leg : {"EB", "WB"}) town.Leg(id, leg, {0, 0}, {2, 1200}, {0, 0});
-        for (const char* leg : {"NB", "SB"}) town.Leg(id, leg, {0, 0}, {1, 100}, {0, 0});
+        for (const char* leg : {"EB", "WB"}) town.Leg(id, leg, {0, 0}, {2, mainVolume}, {0, 0});
+        for (const char* leg : {"NB", "SB"}) town.Leg(id, leg, {0, 0}, {1, crossVolume}, {0, 0});
     }
-    town.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {4, 50}, {6, 30}, {8, 50}});
-    town.Timing(2, PRETIMED_CONTROLLER_TYPE, 0, {{2, 20}, {4, 40}, {6, 20}, {8, 40}});
-    editor.net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
-    editor.net.RecalculateNetwork(true);
+}
 
-    const int west = NetworkBuilder::Slot("WB"), east = NetworkBuilder::Slot("EB");
+std::map<std::string, std::string> CoordFactorReport(TSNetwork& net) {
     SIM_ReportRows rows;
-    editor.net.UpdateApproachCoordFactor(1, west, {}, &rows);
+    net.UpdateApproachCoordFactor(1, NetworkBuilder::Slot("WB"), {}, &rows);
     std::map<std::string, std::string> values; // the second column by the first
     for (int i = 0; i < rows.UsedRows(); ++i) {
         std::istringstream row(rows.Row(i));
@@ -194,6 +191,36 @@ TEST(CoordFactors, AddUpWhatACommonTimingBrings) {
         std::getline(row, value, '\t');
         values[name] = value;
     }
+    return values;
+}
+
+} // namespace
+
+TEST(CoordFactors, SeeThePlatoonsOfSignalsThatRunFree) {
+    EditorNetwork editor;
+    NetworkBuilder town(editor.net);
+    BuildTwoSignals(town, 300, 1700);
+    for (const int id : {1, 2}) town.Timing(id, ACTUATED_CONTROLLER_TYPE, 0, {{2, 60}, {4, 60}, {6, 60}, {8, 60}});
+    editor.net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
+    editor.net.RecalculateNetwork(true);
+
+    // The cross street runs to its maximum and Main Street gaps out: all its traffic leaves within 30% of a shortened cycle.
+    auto values = CoordFactorReport(editor.net);
+    EXPECT_EQ(values["Proportion of Traffic In Platoon"], "1.00");
+    EXPECT_EQ(values["Ap, platoon adjustment"], "10");
+}
+
+TEST(CoordFactors, AddUpWhatACommonTimingBrings) {
+    EditorNetwork editor;
+    NetworkBuilder town(editor.net);
+    BuildTwoSignals(town, 1200, 100);
+    town.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {4, 50}, {6, 30}, {8, 50}});
+    town.Timing(2, PRETIMED_CONTROLLER_TYPE, 0, {{2, 20}, {4, 40}, {6, 20}, {8, 40}});
+    editor.net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
+    editor.net.RecalculateNetwork(true);
+
+    const int west = NetworkBuilder::Slot("WB"), east = NetworkBuilder::Slot("EB");
+    auto values = CoordFactorReport(editor.net);
     EXPECT_EQ(values["CF1"], "82");                   // 17.5 s from signal to signal: 100 - 135 / 7.6
     EXPECT_EQ(values["Av, volume adjustment"], "20"); // more than 2200 vehicles an hour
     EXPECT_EQ(values["Cycle Length Increase"], "20"); // from 60 s to the 80 s of the other signal
