@@ -32,7 +32,7 @@ std::string RawRow(TSLaneGroup& group, const TMOEReportInfo& network, const OptR
     constexpr double kHour = 3600;
     const TMOEReportInfo moe = MeasuresOf(group);
     const TNonMOEData more = DataBesideMeasures(group, run);
-    const double delay = moe.Blockdelays + moe.delayPerc, volume = network.unVolume;
+    const double delay = moe.Blockdelays + moe.delayPerc, volume = moe.unVolume;
     const double mileOrKilometre = group.GetLaneGroupNet().mIsMetric ? 10000 : 5280;
     std::string note95 = more.Queue95Note; // here its two sentences stand without blanks behind them
     if (const size_t blanks = note95.find("  "); blanks != std::string::npos) note95.erase(blanks, 2);
@@ -47,8 +47,8 @@ std::string RawRow(TSLaneGroup& group, const TMOEReportInfo& network, const OptR
              fixed(moe.MOEDelayScore() / kHour, 2), fixed(moe.Blockdelays / kHour, 1), fixed(delay / kHour, 1),
              fixed(Share(delay, volume), 2), whole(moe.mMOEStops), fixed(Share(moe.mMOEStops, volume), 4),
              fixed(moe.fuel, 0), fixed(moe.unservedVehs, 2),
-             fixed(moe.yellowCutoff, 0), fixed(100 * Share(moe.yellowCutoff, volume), 3),
-             fixed(Share(moe.dist, network.travelTime) / mileOrKilometre * kHour, 2),
+             fixed(moe.yellowCutoff, 0), fixed(100 * Share(moe.yellowCutoff, network.unVolume), 3),
+             fixed(Share(moe.dist, moe.travelTime) / mileOrKilometre * kHour, 2),
              fixed(moe.CO, 0), fixed(moe.NOX, 0), fixed(moe.VOC, 0), whole(more.LGTotalVolume), more.ZoneName,
              more.Queue50, more.Queue50Note, more.Queue95, note95,
              fixed(more.ActEffGr, 1), fixed(more.TotalSplit, 1), fixed(more.TotalDelayVPS, 1),

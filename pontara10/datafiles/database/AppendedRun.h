@@ -13,8 +13,8 @@ struct RunScope {
     std::string zone = "%any%";
 };
 
-// A row for each lane group with traffic, in the layout that dmOpt names. Figures a vehicle are the group's share of those of
-// the whole network, whatever the scope, so that they add up.
+// A row for each lane group with traffic, in the layout that dmOpt names. Delay and stops a vehicle, and the speed, are the
+// group's own. Dilemma vehicles are a percentage of the whole network's volume, whatever the scope: the layouts add them up.
 bool AppendMeasures(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope, const std::filesystem::path& file);
 
 bool AppendTimings(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope, const std::string& plan,

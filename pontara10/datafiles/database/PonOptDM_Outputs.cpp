@@ -101,7 +101,8 @@ fs::path AskForFile(const std::string& caption, const fs::path& proposed, const 
                       .folder = proposed.parent_path(),
                       .name = proposed.filename(),
                       .filters = {{"csv", {"*.csv"}}, {"All Files", {"*.*"}}},
-                      .defaultExtension = "csv"};
+                      .defaultExtension = "csv",
+                      .keepsContent = true};
     return Prompts().SaveFile(prompt).value_or(unchanged);
 }
 
