@@ -57,6 +57,7 @@ TEST_F(TimeSpace, ShowsTheStreetFromWestToEastOrTheStreetsOfANode) {
     QTest::mouseClick(&view, Qt::LeftButton, {}, tick);
     EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwTimeSpace, 4, 0, fvFullScreen}));
     EXPECT_EQ(Nodes(), (std::vector{12, 4, 3, 4, 5}));
+    EXPECT_EQ(window.windowTitle(), "Time-Space Diagram - Center Street & Harbor Boulevard");
 
     TimeSpaceRows named(net, ppi);
     named.subject.LocalArt = "harbor boulevard";

@@ -129,7 +129,7 @@ std::string TimeSpaceRows::Caption() const {
         return title + " - " + subject.LocalArt + (subject.LocalZne == "%any%" ? "" : "(Zone: " + subject.LocalZne + ")");
     const TCNode* node = net.NetNode(subject.LocalI);
     if (!node) return title;
-    return title + " - " + (subject.LocalD > 0 ? node->GetApproachName(subject.LocalD) : node->GetIntName(true));
+    return title + " - " + (subject.LocalD > 0 ? node->GetApproachName(subject.LocalD) : node->GetIntName(false));
 }
 
 int TimeSpaceRows::TextPixels() const {
