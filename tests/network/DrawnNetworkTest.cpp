@@ -63,6 +63,8 @@ TEST_F(DrawnHarbor, ImpossibleValuesOfAFileGiveWay) {
     through().mSatFlowRateProt = MakeOverridden(kOverridableValueMask);
     through().mLaneUtilFactorOv = MakeOverridden(kOverridableValueMask);
     through().mSatFlowRatePerm = MakeOverridden(10'000);
+    through().mLaneWidth = INT16_MAX;
+    through().mPeakHourFactor = -1;
     net.SaveFile(folder / "spoilt.pon", TCNetwork::SaveMode::Copy);
     net.OpenFile(folder / "spoilt.pon", true);
 
@@ -73,6 +75,8 @@ TEST_F(DrawnHarbor, ImpossibleValuesOfAFileGiveWay) {
     EXPECT_EQ(net.GetApprch(11, 4)->mApproachUnsigType, UNSIGNAL_STOP);
     EXPECT_EQ(OverridableValue(through().mSatFlowRatePerm), 10'000);
     EXPECT_EQ(through().SPlan()->GetMaxSplit({{{31}}}, {}), 0) << "a phase without a place in the rings";
+    EXPECT_EQ(through().mLaneWidth, kWidestLane);
+    EXPECT_EQ(through().mPeakHourFactor, 100);
     DelayInfo ratio;
     EXPECT_NO_THROW(through().CalcVCRatioAct(ratio));
 }

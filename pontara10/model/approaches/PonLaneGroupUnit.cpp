@@ -101,6 +101,8 @@ void TCLaneGroup::RepairValues() {
             if ((*block)[i] < -1 || (*block)[i] > kMaxPhaseId) PhaseIdsBlockDelete(*block, i);
     group.mDetectsNumber = std::clamp(group.mDetectsNumber, 0, 5);
     group.mHeavyVehicles = std::clamp(group.mHeavyVehicles, 0, 100);
+    if (group.mLaneWidth > kWidestLane) group.mLaneWidth = kWidestLane;
+    if (group.mPeakHourFactor < 0) group.mPeakHourFactor = 100;
     constexpr int kMost = 10'000'000; // of any volume, queue or time
     for (int32_t* value :
          {&group.mLGTotalVolume, &group.iTIADevelopmentVolume, &group.mLaneGroupDelay, &group.blockDelay, &group.mLostTimeAdjust,

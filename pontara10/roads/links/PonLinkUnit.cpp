@@ -228,7 +228,7 @@ LineInfo TLink::GetPointLineInfo(double t) const {
     const double at = std::clamp(t, 0.0, 1.0);
     const PointInfo shift{Round(line.delX * at), Round(line.delY * at), Round(line.delZ * at)};
     return LineBetween({line.x1 + shift.x, line.y1 + shift.y, line.z1 + shift.z},
-                       {line.x2 + shift.x, line.y2 + shift.y, line.z2 + shift.z});
+                       {AddChk(line.x2, shift.x), AddChk(line.y2, shift.y), AddChk(line.z2, shift.z)});
 }
 
 LineInfo TLink::GetDiagramVector(bool upstream) const {

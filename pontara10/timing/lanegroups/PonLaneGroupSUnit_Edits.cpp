@@ -27,7 +27,7 @@ constexpr PlainItem kPlainItems[] = {
     {itNumParking, &LaneGroupBlock::mParkingNumber, kAny, kNoLimit, dirLane},
     {itHeavyVehicles, &LaneGroupBlock::mHeavyVehicles, kAny, kNoLimit, dirLane},
     {IT_LANE_GROUP_LANES, &LaneGroupBlock::mLaneGroupLanesNumber, kAny, kNoLimit, dirLane},
-    {itLaneWidth, &LaneGroupBlock::mLaneWidth, 1, kNoLimit, dirLane},
+    {itLaneWidth, &LaneGroupBlock::mLaneWidth, 1, kWidestLane, dirLane},
     {IT_SHARED, &LaneGroupBlock::mIsSharedBySettings, kAny, kNoLimit, dirLane},
     {itTurnSpeed, &LaneGroupBlock::mTurnSpeed, 5, kNoLimit, dirAct},
     {itAlignment, &LaneGroupBlock::mLaneGroupAlignment, kAny, kNoLimit, dirLane},

@@ -104,7 +104,7 @@ LinkPedestrians::ClearTimes LinkPedestrians::GetPedEnterExitLaneTime(int directi
 
 // ---- figures ----
 
-double LinkPedestrians::PathStation(int twentieths) const {
+double LinkPedestrians::PathStation(double twentieths) const {
     const double length = mLink.mPedestrianPathLength;
     return std::clamp(length * twentieths / (20.0 * mPedestrianWalkDuration), 0.0, length);
 }
@@ -126,12 +126,12 @@ PedestrianFigure LinkPedestrians::Figure(int direction, double from, double to, 
 }
 
 PedestrianFigure LinkPedestrians::GetPedestrianFigure(int type, int direction, int interpolation) const {
-    const double at = PathStation(20 * mPedestrianRemainLife[type][direction] - interpolation + 100);
+    const double at = PathStation(20.0 * mPedestrianRemainLife[type][direction] - interpolation + 100);
     return Figure(direction, at, at, true);
 }
 
 PedestrianFigure LinkPedestrians::GetPedestrianFigure3D(int type, int direction) const {
-    const int remains = 20 * mPedestrianRemainLife[type][direction];
+    const double remains = 20.0 * mPedestrianRemainLife[type][direction];
     const double before = PathStation(remains + 100), now = PathStation(remains);
     return Figure(direction, before, now, type == SIM_READY_PED || before == now);
 }

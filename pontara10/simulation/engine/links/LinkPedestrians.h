@@ -61,7 +61,7 @@ public:
     PedTime mPedEnterReverceLaneTime{}, mPedExitReverceLaneTime{}; // and of those of the other direction
 
 private:
-    double PathStation(int twentieths) const;
+    double PathStation(double twentieths) const;
     PedestrianFigure Figure(int direction, double from, double to, bool stands) const;
     int TakeId(int type, int direction, TTrafHistoryManager& history);
     void Write3DRecords(TTrafHistoryManager& history);
