@@ -31,6 +31,10 @@ constexpr int32_t OverridableValue(SIM_Overridable v) {
 constexpr SIM_Overridable MakeOverridden(int32_t v) {
     return {static_cast<uint32_t>(v) | kOverriddenFlag};
 }
+// Holds an entered value to `most`; a computed one stays.
+constexpr void LimitEntry(SIM_Overridable& entry, int32_t most) {
+    if (IsOverridden(entry) && OverridableValue(entry) > most) entry = MakeOverridden(most);
+}
 // False and nothing done when v holds the value already.
 constexpr bool SetOverriddenValue(SIM_Overridable& v, int32_t value) {
     if (OverridableValue(v) == value) return false;

@@ -64,7 +64,7 @@ TEST_F(DrawnHarbor, ImpossibleValuesOfAFileGiveWay) {
     through().mLaneUtilFactorOv = MakeOverridden(kOverridableValueMask);
     through().mSatFlowRatePerm = MakeOverridden(10'000);
     through().mLaneWidth = INT16_MAX;
-    through().mPeakHourFactor = -1;
+    through().mPeakHourFactor = through().growthFactor = -1;
     net.SaveFile(folder / "spoilt.pon", TCNetwork::SaveMode::Copy);
     net.OpenFile(folder / "spoilt.pon", true);
 
@@ -77,6 +77,7 @@ TEST_F(DrawnHarbor, ImpossibleValuesOfAFileGiveWay) {
     EXPECT_EQ(through().SPlan()->GetMaxSplit({{{31}}}, {}), 0) << "a phase without a place in the rings";
     EXPECT_EQ(through().mLaneWidth, kWidestLane);
     EXPECT_EQ(through().mPeakHourFactor, 100);
+    EXPECT_EQ(through().growthFactor, 0);
     DelayInfo ratio;
     EXPECT_NO_THROW(through().CalcVCRatioAct(ratio));
 }

@@ -55,6 +55,8 @@ void TCApproach::RepairValues() {
     limit(approach.mInputLinkOffset, -kLongest, kLongest);
     limit(approach.CWWidth, 0, kLongest);
     limit(approach.mHCM2010RoundaboutFollowUpHeadway, -100'000, 100'000); // thousandths of a second
+    LimitEntry(approach.mHCM2010NumberOfVehiclesInMedianStorage, 10);
+    LimitEntry(approach.mHCM6thNumberOfVehiclesInMedianStorage, 10);
     for (int32_t& taper : approach.mTaper) limit(taper, 0, kLongest);
     for (PointInfo* point : {&approach.mBezierPoint1, &approach.mBezierPoint2}) LimitToWorld(*point);
     const auto within = [](double value, double least, double most) { return value >= least && value <= most ? value : 0; };

@@ -101,8 +101,10 @@ void TCLaneGroup::RepairValues() {
             if ((*block)[i] < -1 || (*block)[i] > kMaxPhaseId) PhaseIdsBlockDelete(*block, i);
     group.mDetectsNumber = std::clamp(group.mDetectsNumber, 0, 5);
     group.mHeavyVehicles = std::clamp(group.mHeavyVehicles, 0, 100);
-    if (group.mLaneWidth > kWidestLane) group.mLaneWidth = kWidestLane;
+    group.mLaneGroupLanesNumber = std::clamp<int16_t>(group.mLaneGroupLanesNumber, 0, 100);
+    group.mLaneWidth = std::clamp<int16_t>(group.mLaneWidth, 0, kWidestLane);
     if (group.mPeakHourFactor < 0) group.mPeakHourFactor = 100;
+    group.growthFactor = std::clamp<int16_t>(group.growthFactor, 0, 1000);
     constexpr int kMost = 10'000'000; // of any volume, queue or time
     for (int32_t* value :
          {&group.mLGTotalVolume, &group.iTIADevelopmentVolume, &group.mLaneGroupDelay, &group.blockDelay, &group.mLostTimeAdjust,
@@ -110,13 +112,10 @@ void TCLaneGroup::RepairValues() {
           &group.mStartUpLostTimeDiff, &group.mHCM6thInitialQueue, &group.mHCM6thPlatoonRatioDiff,
           &group.mHCM6thUpstreamFilteringFactor, &group.mHCM6thStartUpLostTimeDiff, &group.mHCM6thIntUnsigDelayN})
         *value = std::clamp(*value, -kMost, kMost);
-    const auto limitEntry = [](SIM_Overridable& entry, int most) { // well beyond what the sheets take
-        if (IsOverridden(entry) && OverridableValue(entry) > most) entry = MakeOverridden(most);
-    };
-    limitEntry(group.mLaneUtilFactorOv, 200);
-    for (SIM_Overridable* factor : {&group.mFfLT1000[0], &group.mFfLT1000[1], &group.mFfRT1000}) limitEntry(*factor, 2000);
+    LimitEntry(group.mLaneUtilFactorOv, 200); // all well beyond what the sheets take
+    for (SIM_Overridable* factor : {&group.mFfLT1000[0], &group.mFfLT1000[1], &group.mFfRT1000}) LimitEntry(*factor, 2000);
     for (SIM_Overridable* flow : {&group.mSatFlowRateProt, &group.mSatFlowRatePerm, &group.mSatFlowRateRTOR})
-        limitEntry(*flow, 50'000);
+        LimitEntry(*flow, 50'000);
     group.DetectTemplate = group.DetectTemplate.str();
 }
 
